@@ -161,7 +161,7 @@ for (const [which, address] of [
     await page.goto(address);
     if (address === NEW) await addBundle(page, 'Bed clean-up');
     const notes = page.getByLabel('Office notes');
-    await expect(notes).toBeVisible();
+    await page.getByLabel('Send email').check();
     await settled(page);
     await goOffline(context, appUrl);
     await expect(offlineNote(page)).toBeVisible();
@@ -202,6 +202,7 @@ for (const [which, address] of [
       return all.filter((one) => one.estimate_office_notes === 'Short');
     };
     await expect.poll(mended).toHaveLength(1);
+    await expect.poll(() => server.outbox()).toHaveLength(1);
   });
 }
 

@@ -625,6 +625,7 @@ test('two people draft for one lead: the second one adds to what the first has s
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
   await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await page.getByLabel('Send email').check();
   await marcus.ask('/estimates/save', {
     ...LEAD,
     estimate_crew_notes: 'Gate code 12',
@@ -649,8 +650,9 @@ test('two people draft for one lead: the second one adds to what the first has s
   await page.goto('/estimator/estimate/drafts');
   await page.getByText('Orchard Street Dental').click();
   await expect(lines).toContainText(/Pruning.*Bed clean-up/s);
-  await expect(button).toHaveText('Update');
+  await expect(button).toHaveText('Update & Send');
   await save(page);
+  await expect.poll(() => company.outbox()).toHaveLength(1);
   const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
     '/leads/fetch/20068',
   );

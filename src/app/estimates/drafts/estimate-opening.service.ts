@@ -27,7 +27,7 @@ import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { chooseAgain, correctRecipients } from '../recipients';
+import { chooseAgain, type ChosenMessages, correctRecipients, messagesOf } from '../recipients';
 import { isKnown, tagNames } from '../saving/estimate-payload';
 import { schemeMark, schemePath } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
@@ -415,6 +415,8 @@ export class EstimateOpening {
     );
     dropSentFiles(estimate, await this.waitingFiles());
     this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
+    const unsent = isJob ? undefined : await this.unsentMessages(clientId, leadId);
+    if (unsent) chooseAgain(estimate, unsent);
     // the app may have ended just after a save: then the estimate has these changes already
     if (kept && this.changes.hasChanges(estimate)) {
       if (kept.messages) chooseAgain(estimate, kept.messages);
@@ -424,6 +426,21 @@ export class EstimateOpening {
     if (!isJob) await this.addDrafted(estimate, held);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
+  }
+
+  /**
+   * The messages that were to follow a save which the server has refused, or doesn't have yet. They won't be sent once another save
+   * takes its place, so that one has to send them.
+   */
+  private async unsentMessages(
+    clientId: number,
+    leadId: number,
+  ): Promise<ChosenMessages | undefined> {
+    const draft = (await this.drafts.find(leadId))?.estimate;
+    const isRefused = draft?.isRefused && draft.temporaryId;
+    const unsaved = isRefused ? draft : await this.saved.waiting(clientId, leadId);
+    const hasMessage = unsaved?.isSendEmail || unsaved?.isSendSms;
+    return hasMessage ? messagesOf(unsaved as WorkingEstimate) : undefined;
   }
 
   /** The estimate that the user wanted to make for a lead when the server had one already, `id`. */
