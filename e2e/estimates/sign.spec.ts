@@ -246,6 +246,29 @@ test('the client signs the sum that counts, whenever a colleague changes it', as
   await expect(page.locator('#usWaiting')).toBeHidden();
 });
 
+test('an estimate goes to the contact whom a colleague has chosen while the client was signing', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const email = 'ada@example.com';
+  const { contact_id } = await marcus.ask<{ contact_id: number }>('/contacts/create', {
+    ...{ cc_client_id: 10046, cc_name: 'Ada Bell', cc_email: email },
+  });
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, `/estimator/estimate/sign/${estimate}`);
+  await page.locator('#estimateSignEmail').check();
+  await page.locator('#emailsEmailField').fill('site@example.com');
+  await drawSignature(page);
+  await marcus.ask('/leads/update_lead', { lead_id: 20046, lead_contact_id: contact_id });
+  await page.locator('#estimateSignConfirm').click();
+  await expect(page.locator('#estimateSignChanges')).toContainText(`now ${email}`);
+  expect(await company.outbox()).toEqual([]);
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect.poll(async () => (await company.lastMail())?.to).toBe(`${email}, site@example.com`);
+});
+
 test("a signature under a save that is joined with a colleague's waits for the client", async ({
   page,
   context,

@@ -227,8 +227,13 @@ export class EstimateSignComponent {
     if (outcome === true) return this.leave(estimate);
     this.isConfirming.set(false);
     if (!outcome) return;
+    const [contact, recipients] = [this.ownEmail(), this.emails()];
     // this also drops the signature, which was for the estimate as it was
     this.loaded.set(outcome.estimate);
+    // the project may have another contact now
+    const present = this.ownEmail() ?? [];
+    const chosen = recipients.flatMap((email) => (email === contact ? present : email));
+    this.emails.set([...new Set(chosen)]);
     this.changes.set(outcome.changes);
   }
 

@@ -6,7 +6,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
-import { deepEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import {
   companyTextIn,
   type LetterBasis,
@@ -39,6 +39,7 @@ import type { EstimateModel, RawEstimate } from '../../company/models/estimate.m
 import { UxService } from '../../company/ux.service';
 import { EstimateCache } from '../list/estimate-cache.service';
 import { SharedSignature } from './shared-signature.service';
+import { contactOf } from './sign-rules';
 import { signedContent, type SignedContent } from './signed-content';
 
 const CONFIRM = '/estimates/confirm';
@@ -126,7 +127,7 @@ export class EstimateSigning {
     const outcome = await saveAndSend(
       async (onStored) =>
         isNow
-          ? this.send(confirmation, seen, onStored)
+          ? this.send(estimate, confirmation, seen, onStored)
           : this.keep(estimate, confirmation, seen, edited),
       (saved) => emails.length && void this.mail(estimate, emails, saved, edited),
       (outcome) => outcome === 'taken' || outcome === 'waiting',
@@ -144,13 +145,15 @@ export class EstimateSigning {
   }
 
   private async send(
+    shown: EstimateModel,
     confirmation: EstimateConfirmation,
     seen: SignedContent,
     onStored: () => void,
   ): Promise<ChangeOutcome | Outdated> {
     const answer = await this.calls.tryOrHold<Sent>(
       { url: CONFIRM, doc: confirmation },
-      (path, body, [known]) => this.attempt(path, body, known as SignedContent),
+      (path, body, [known]) =>
+        this.attempt(path, body as EstimateConfirmation, known as SignedContent, shown),
       { note: { seen: [seen] }, onStored },
     );
     if (typeof answer === 'string') return answer;
@@ -165,20 +168,33 @@ export class EstimateSigning {
     return 'failed';
   }
 
-  /** Sends a signature if the estimate is still what the client has seen. */
+  /** Sends a signature if the estimate is still what the client has seen, and its e-mail goes to the project's contact. */
   private async attempt(
     path: string,
-    body: unknown,
+    body: EstimateConfirmation,
     seen: SignedContent,
+    shown: EstimateModel,
   ): Promise<Sent | undefined> {
     const isSilent = (answer: Sent) => isUnanswered(answer) || answer.failure === 'left';
     const found = await this.ask.get<RawEstimate>(`/estimates/fetch/${seen.estimate_id}`);
     if (found.failure) return isSilent(found) ? undefined : found;
     const estimate = this.ux.getFormattedEstimate(found.data)!;
-    const changes = this.signatures.changesSince(seen, estimate);
+    const changes = [
+      ...this.signatures.changesSince(seen, estimate),
+      ...this.newContact(body.emails ?? [], shown, estimate),
+    ];
     if (changes.length) return { outdated: { estimate, changes } };
     const answer = await this.ask.post(anyPath(path), body);
     return isSilent(answer) ? undefined : answer;
+  }
+
+  /** The address of the contact whom a colleague has chosen for the project since, if `emails` still go to the former one. */
+  private newContact(emails: string[], shown: EstimateModel, now: EstimateModel): ClashText[] {
+    const [before, present] = [shown, now].map(contactOf);
+    const { _id, email } = before ?? {};
+    if (!_id || !email || !emails.includes(email) || areIdsEqual(_id, present?._id)) return [];
+    const name = this.translate.instant('c.emailTo');
+    return [{ name, mine: email, theirs: present?.email ?? '' }];
   }
 
   /** Whether a signature of this estimate waits on the device. */
