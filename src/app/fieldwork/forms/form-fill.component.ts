@@ -182,7 +182,7 @@ export class FormFillComponent {
     if (!refused) void this.lookAtJob(form);
 
     const fetching = this.forms.fetchDefinition(form.form_id);
-    const data = await this.firstData(form);
+    const data = await this.firstData(form, fetching);
     if (this.destroyRef.destroyed) return;
     // the app has started with it
     if (this.visit().jobForm && this.hasFailed() && !refused && !this.previous()) {
@@ -367,7 +367,10 @@ export class FormFillComponent {
 
   // ── the form's content ──
 
-  private async firstData(form: FormDescriptor): Promise<Payload | undefined> {
+  private async firstData(
+    form: FormDescriptor,
+    fetching: Promise<FormDefinition | undefined>,
+  ): Promise<Payload | undefined> {
     const { submissionId } = this.visit();
     const refused = this.refused();
     const kept = await this.drafts.read(this.draftId());
@@ -394,8 +397,11 @@ export class FormFillComponent {
       this.seen = answers.seen;
     }
     // the form may have been left half-way, and changed by somebody else since
-    if (draft?.original)
-      this.typed = withAnswersOfOthers([draft.original], draft.data, this.original);
+    if (draft?.original) {
+      const definition = (await this.forms.keptDefinition(form.form_id)) ?? (await fetching);
+      const words = refused?.item.words ?? (definition && wordsOf(definition));
+      this.typed = withAnswersOfOthers([draft.original], draft.data, this.original, words);
+    }
     return this.typed ?? this.original;
   }
 

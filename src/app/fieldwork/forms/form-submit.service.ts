@@ -52,10 +52,11 @@ export class FormSubmitService {
 
   /** The answers of a refused form. The office may have corrected a submission since the user has changed it. */
   async refusedAnswers({ item }: RefusedForm): Promise<Payload> {
-    const { _fid, _submitionId, body, seen } = item;
+    const { _fid, _submitionId, body, seen, words } = item;
     const data = await this.pictures.putBack(body['data'] as Payload);
     const theirs = seen && (await this.server.submission(_fid, _submitionId)).data?.data;
-    return theirs ? withAnswersOfOthers(await this.pictures.putBack(seen), data, theirs) : data;
+    if (!theirs) return data;
+    return withAnswersOfOthers(await this.pictures.putBack(seen), data, theirs, words);
   }
 
   /**

@@ -78,7 +78,7 @@ export class FormSenderService {
 
   /** Sends a form to the form service, unless that has this version, and returns the submission's id. */
   private async submit(
-    { _fid, _submitionId, body, seen }: QueuedFormSubmission,
+    { _fid, _submitionId, body, seen, words }: QueuedFormSubmission,
     { mark, firstTry, submitted }: Note,
     { isReplay, keep, onJoined }: Way,
   ): Promise<string> {
@@ -91,7 +91,7 @@ export class FormSenderService {
       if (theirs) {
         const versions = await this.pictures.putBack(seen);
         const mine = whole['data'] as Payload;
-        const joined = (whole['data'] = withAnswersOfOthers(versions, mine, theirs));
+        const joined = (whole['data'] = withAnswersOfOthers(versions, mine, theirs, words));
         if (!saysSame(joined, mine)) onJoined?.(joined);
       }
       return this.forms.submit(_fid, id, { ...whole, [MARK]: mark }, isReplay);

@@ -5,6 +5,14 @@ const row = (what: string, hours: number, tools?: object[]) => ({
   hours,
   ...(tools && { tools }),
 });
+/** A survey "climb" and the fields of a row. */
+const words = {
+  climb: 'Climb',
+  'climb:rope': 'Rope',
+  what: 'What',
+  hours: 'Hours',
+  tools: 'Tools',
+};
 const [fell, haul, chip] = [row('fell', 2), row('haul', 1), row('chip', 3)];
 
 describe('the answers of a changed form', () => {
@@ -51,6 +59,27 @@ describe('the answers of a changed form', () => {
       [row('fell', 5), row('haul', 9), row('chip', 5)],
     ],
     [
+      'are a list in whose row both have changed another field',
+      [[fell, haul]],
+      [row('fell the elm', 2), haul],
+      [row('fell', 6), haul],
+      [row('fell the elm', 6), haul],
+    ],
+    [
+      'are a list of files, of which both have replaced the same',
+      [[{ name: 'a', size: 1 }]],
+      [{ name: 'b', size: 1 }],
+      [{ name: 'a', size: 2 }],
+      [{ name: 'b', size: 1 }],
+    ],
+    [
+      'stand in a form within the form',
+      [{ data: fell }],
+      { data: row('chip', 2) },
+      { data: row('fell', 3) },
+      { data: row('chip', 3) },
+    ],
+    [
       'are a list to which both have added a row',
       [[fell]],
       [fell, haul],
@@ -67,8 +96,17 @@ describe('the answers of a changed form', () => {
   ];
   it.each(cases)('that %s', (_what, seen, mine, theirs, sent) => {
     const versions = seen.map((answer) => ({ answer }));
-    expect(withAnswersOfOthers(versions, { answer: mine }, { answer: theirs })).toEqual({
+    expect(withAnswersOfOthers(versions, { answer: mine }, { answer: theirs }, words)).toEqual({
       answer: sent,
+    });
+  });
+
+  it('that are those of a survey are joined question by question', () => {
+    const climb = { rope: 'good', saddle: 'good' };
+    const mine = { climb: { ...climb, saddle: 'bad' } };
+    const theirs = { climb: { ...climb, rope: 'bad' } };
+    expect(withAnswersOfOthers([{ climb }], mine, theirs, words)).toEqual({
+      climb: { rope: 'bad', saddle: 'bad' },
     });
   });
 });

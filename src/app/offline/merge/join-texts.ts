@@ -22,10 +22,14 @@ interface Versions<T> {
 }
 
 /**
- * Decides what stands in a place where both have changed the same lines or, if `isAddition`, added some. Undefined keeps
- * both versions.
+ * Decides what stands in a place where both have changed the same lines (`before`) or, if `isAddition`, added some. Undefined
+ * keeps both versions.
  */
-type Choose = (versions: Versions<string[]>, isAddition: boolean) => string[] | undefined;
+type Choose = (
+  versions: Versions<string[]>,
+  isAddition: boolean,
+  before: string[],
+) => string[] | undefined;
 
 /** The lines of a text as they are compared: without the spaces at their ends, and the blank lines around the text. */
 export function linesOf(text: unknown): string[] {
@@ -54,8 +58,8 @@ export function joinTexts(
   const known = nearest(versions, serverLines);
   const before = known.length ? known : commonStart(userLines, serverLines);
   // two additions in one place both stay, but if the text was empty, both people have written a whole text
-  const chooseChange: Choose = (versions, isAddition) =>
-    isAddition && known.length ? undefined : choose?.(versions, isAddition);
+  const chooseChange: Choose = (versions, isAddition, before) =>
+    isAddition && known.length ? undefined : choose?.(versions, isAddition, before);
   const lines =
     textWithBoth(before, userLines, serverLines) ??
     joinLines(before, userLines, serverLines, chooseChange);
@@ -171,8 +175,9 @@ function joinPlace(
   const versions = { mine: linesIn(mine), theirs: linesIn(theirs) };
   if (!theirs.length) return versions.mine;
   if (!mine.length || areSame(versions.mine, versions.theirs)) return versions.theirs;
-  const wholeOf = (changes: Change[]) => withChanges(before.slice(start, end), changes, start);
-  const chosen = choose?.({ mine: wholeOf(mine), theirs: wholeOf(theirs) }, start === end);
+  const lines = before.slice(start, end);
+  const wholeOf = (changes: Change[]) => withChanges(lines, changes, start);
+  const chosen = choose?.({ mine: wholeOf(mine), theirs: wholeOf(theirs) }, start === end, lines);
   return chosen ?? keepBoth(versions, start < end || !!before[start - 1]);
 }
 
