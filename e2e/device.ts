@@ -57,14 +57,19 @@ export function removeCached(page: Page, key: string): Promise<unknown> {
 /** Has the user be in another app for some minutes. `restarts`: whether the app then starts itself anew. */
 export async function beAway(page: Page, minutes: number, restarts: boolean): Promise<void> {
   const turn = (state: 'hidden' | 'visible', since: number) =>
-    page.evaluate(
-      ([state, since]) => {
-        Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
-        if (since) localStorage.setItem('lastTimeUsed', String(since));
-        document.dispatchEvent(new Event('visibilitychange'));
-      },
-      [state, since] as const,
-    );
+    page
+      .evaluate(
+        ([state, since]) => {
+          Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+          if (since) localStorage.setItem('lastTimeUsed', String(since));
+          document.dispatchEvent(new Event('visibilitychange'));
+        },
+        [state, since] as const,
+      )
+      .catch((error: Error) => {
+        // the app may start anew before the answer
+        if (!error.message.includes('context was destroyed')) throw error;
+      });
   await page.evaluate(() => Object.assign(window, { isBefore: true }));
   const isAnew = () =>
     page.waitForFunction(() => !('isBefore' in window), undefined, { timeout: 4000 });

@@ -58,6 +58,7 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   await page.mouse.up();
   await expectTimes(events, [...begun, '01:00 - 02:15', '02:45 - 04:30']);
 
+  await expect.poll(() => middleOf(events.nth(2))).toEqual(third);
   const update = saved(page);
   await dragByMouse(page, third, down(third, 6));
   const shown = [...begun, '01:30 - 03:15', '03:15 - 04:30'];
