@@ -8,6 +8,7 @@ import {
   settled,
   signIn,
   test,
+  toldOn,
   tryAgain,
 } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -95,6 +96,30 @@ test('an address never shows the records of another project', async ({ page }) =
   await stepTo(page, project('lead', 20004));
   await tryAgain(page, details(20004));
   await expect(page.locator('.stem')).toBeVisible();
+});
+
+test('while the server has an error of its own, projects and their records open as the device knows them', async ({
+  page,
+}) => {
+  const screens = [
+    [project('estimate', 20043), '20043-E'],
+    ['/estimator/lead/profile/20004', '20004-L'],
+    ['/estimator/workorder/profile/60012', '20015-W'],
+    ['/estimator/invoice/profile/50024', '20017-I'],
+    ['/estimator/tree_inventory/10030', 'Ninth fairway'],
+  ];
+  await signIn(page, 'olivia.hart');
+  const open = async () => {
+    for (const [address, text] of screens) {
+      await stepTo(page, address);
+      await expect(page.locator('main')).toContainText(text);
+    }
+  };
+  await open();
+  await settled(page);
+  await page.route(/\/(fetch|project\/details)\//, (route) => route.fulfill(FAULT));
+  await open();
+  expect((await toldOn(page)).join()).not.toContain('Something went wrong');
 });
 
 test('the way to contact the client is changed on the lead, and comes back when it is refused', async ({

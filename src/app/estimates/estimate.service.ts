@@ -12,7 +12,7 @@ import type { ChangeOutcome } from '../offline/changes.service';
 import { FormattedLeadDocuments } from '../offline/cache/document-stores';
 import { ProjectCache } from '../offline/cache/project-cache.service';
 import { RecordListService } from '../offline/lists/record-list.base';
-import { isGone, isUnanswered } from '../offline/ask.service';
+import { isGone, isUnclear } from '../offline/ask.service';
 import { ConfigService } from '../company/config.service';
 import type { EntityFilters } from '../company/filters/filters.model';
 import type { EstimateModel, RawEstimate } from '../company/models/estimate.model';
@@ -262,7 +262,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (!this.online()) return cached();
     const before = await this.work.readToShow();
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
-    if (isUnanswered(answer)) return cached();
+    if (isUnclear(answer)) return cached();
     if (isGone(answer)) void this.saved.remove(Number(id));
     const estimate = this.ux.getFormattedEstimate(answer.data);
     if (estimate?.lead) await this.saved.recognise(answer.data!, estimate.lead._id);

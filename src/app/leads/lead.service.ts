@@ -23,7 +23,7 @@ import { changedMembers } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/queue/sync-endpoints';
 import type { Waiting } from '../offline/queue/waiting-work';
-import { isUnanswered } from '../offline/ask.service';
+import { isUnclear } from '../offline/ask.service';
 import { ServiceCatalogService } from '../company/catalogue/service-catalog.service';
 import { TagsService } from '../company/catalogue/tags.service';
 import { ConfigService } from '../company/config.service';
@@ -186,7 +186,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const path = `/leads/fetch/${id}${withTax ? '/new_estimate' : ''}`;
     const before = await this.work.readToShow();
     const answer = await this.ask.get<LeadReply>(path);
-    if (isUnanswered(answer)) return this.fromCache(id);
+    if (isUnclear(answer)) return this.fromCache(id);
     const { data } = answer;
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };

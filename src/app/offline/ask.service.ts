@@ -96,9 +96,12 @@ function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
   return { failure, reply, message: refusalMessage({ ...reply, data: undefined }) || undefined };
 }
 
-/** Whether there was no answer from the server, so that the cached record is the best there is. */
+/** Whether there was no answer from the server. */
 export const isUnanswered = ({ failure }: Answer<unknown>) =>
   failure === 'offline' || failure === 'silence';
+
+/** Whether the server has said neither yes nor no. Of a record that was asked for, the cached copy is the best there is then. */
+export const isUnclear = (answer: Answer<unknown>) => isUnanswered(answer) || !!answer.isFault;
 
 /** Whether the server may have carried out the request all the same: a retry needs the same idempotency key. */
 export const mayBeDone = ({ failure, isFault }: Answer<unknown>) =>

@@ -26,7 +26,7 @@ import { notKeptText } from '../offline/queue/stored-work';
 import { payloadOf, TREE_DELETION, TREE_SAVE } from '../offline/queue/temporary-ids';
 import { type Entry, isRefused, revised } from '../offline/queue/waiting-work';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
-import { Answer, AskService, isUnanswered } from '../offline/ask.service';
+import { Answer, AskService, isUnclear } from '../offline/ask.service';
 import { projectToDelete } from './shared-trees.service';
 import { type ProjectFields, savedTree, type TreeFields, type TreeSave } from './tree-payload';
 import {
@@ -63,9 +63,6 @@ const UNCLEAR = 'tree_creations';
 
 /** Milliseconds after which the same creation is meant to be another one. */
 const REMEMBERED_FOR = 24 * 60 * 60_000;
-
-/** Whether a creation has to be sent again under its idempotency key, as the server may have carried it out. */
-const isUnclear = (answer: Answer<unknown>) => isUnanswered(answer) || !!answer.isFault;
 
 /** Whether a photo was added on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
@@ -121,7 +118,7 @@ export class TreeInventoryService {
     const before = await this.work.readToShow();
     const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
     const { data } = answer;
-    const copy = isUnanswered(answer) && (await this.cache.get(clientId));
+    const copy = isUnclear(answer) && (await this.cache.get(clientId));
     // what was sent meanwhile may have come too late for the answer
     const now = await this.work.readToShow(before);
     const known = data ?? (copy && settled(now.ids)(copy.data));

@@ -10,7 +10,7 @@ import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { refusalMessage } from '../offline/replay/outcome';
-import { isUnanswered } from '../offline/ask.service';
+import { isUnclear } from '../offline/ask.service';
 import { ConfigService } from '../company/config.service';
 import type { EntityFilters } from '../company/filters/filters.model';
 import type { LeadModel } from '../company/models/lead.model';
@@ -63,7 +63,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     if (!this.online() || isTemporaryId(id)) return this.kept.get(id);
     const before = await this.work.readToShow();
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
-    if (isUnanswered(answer)) return this.kept.get(id);
+    if (isUnclear(answer)) return this.kept.get(id);
     const { data } = answer;
     const waiting = await this.work.readToShow(before);
     const estimate = data?.estimate && withQueuedNotes(data.estimate, Number(id), waiting);

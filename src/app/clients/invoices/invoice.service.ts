@@ -4,7 +4,7 @@ import { deepEqual, isTemporaryId } from '../../core/records';
 import type { CallPath } from '../../offline/calls';
 import { RecordListService } from '../../offline/lists/record-list.base';
 import { MARK } from '../../offline/replay/outcome';
-import { isGone, isUnanswered, mayBeDone } from '../../offline/ask.service';
+import { isGone, isUnclear, mayBeDone } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { EntityFilters } from '../../company/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../company/models/invoice.model';
@@ -43,7 +43,7 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
     const answer = await this.ask.get<RawInvoice>(`/invoices/fetch/${id}`);
-    if (isUnanswered(answer)) return this.saved.get(id);
+    if (isUnclear(answer)) return this.saved.get(id);
     const invoice = this.ux.getFormattedInvoice(answer.data);
     if (!invoice) return undefined;
     this.answers.add(invoice);

@@ -70,7 +70,7 @@ export class ProjectReader {
 
   /**
    * Reads a project. `changed` applies what the user has changed since the request, before the project is cached.
-   * `tellFault` tells the user of a fault of the server in other words than those for any request.
+   * `tellFault` is for a project that is on the screen already: it tells the user that this couldn't be loaded anew.
    */
   async read(
     id: number,
@@ -83,6 +83,9 @@ export class ProjectReader {
     if (project) return { project };
     const mayRetry = !isGone(answer);
     if (isUnanswered(answer)) return { project: await this.fromCache(id), mayRetry };
+    // what is on the screen already stays there, as it may be newer than the copy
+    const hasCopy = answer.isFault && !tellFault && !!(await this.cache.get(id));
+    if (hasCopy) return { project: await this.fromCache(id), mayRetry };
     if (answer.failure !== 'left' && isHere()) {
       if (answer.isFault && tellFault) tellFault();
       else this.ask.tell(answer);

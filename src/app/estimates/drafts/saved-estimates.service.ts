@@ -4,7 +4,7 @@ import { instantIn } from '../../core/zones';
 import { mergeThree } from '../../offline/merge/three-way';
 import { Payload, snapshot } from '../../offline/queue/offline-request';
 import { SyncService } from '../../offline/sync.service';
-import { AskService, isGone, isUnanswered } from '../../offline/ask.service';
+import { AskService, isGone, isUnclear } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import { toArray } from '../../company/models/raw';
@@ -80,7 +80,7 @@ export class SavedEstimates {
     // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the cached lead is old.
     const answer = await this.ask.get(`/estimates/fetch/${copy}`);
     if (isGone(answer)) await this.cache.remove(copy);
-    return answer.data || isUnanswered(answer) ? copy : undefined;
+    return answer.data || isUnclear(answer) ? copy : undefined;
   }
 
   /** The user's new estimate that the server has refused: a colleague may have saved one for the same lead. */
@@ -317,7 +317,7 @@ export class SavedEstimates {
         return this.fromServer(answer.data, answer.reply);
       }
       if (isGone(answer)) await this.cache.remove(serverId);
-      if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
+      if (!isUnclear(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
     }
     const copy = (await this.cache.get(id)) ?? (serverId && (await this.cache.get(serverId)));
     if (!copy) throw new Error('The device has no copy of the estimate');

@@ -12,7 +12,7 @@ import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
 import { LINE_STATUS, payloadOf } from '../../offline/queue/temporary-ids';
 import type { HeldCall, Noted } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
-import { Answer, AskService, isGone, isUnanswered } from '../../offline/ask.service';
+import { Answer, AskService, isGone, isUnclear } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { addedByOffice } from '../added-work.service';
@@ -132,7 +132,7 @@ export class OpenJobService {
     }
     // the agenda, which shows the cached jobs at first, must not offer it again
     if (isGone(answer)) await this.events.deleteOneDoc(id);
-    if (answer.failure && !isUnanswered(answer) && !answer.isFault) return answer;
+    if (answer.failure && !isUnclear(answer)) return answer;
     // the forms come with a list of jobs, which a user who comes from a message may not have loaded
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
     if (isQuiet && (this.replay.hasUnsent() || !deepEqual(before, this.job()))) {

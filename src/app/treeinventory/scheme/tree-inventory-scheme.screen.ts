@@ -35,7 +35,7 @@ import type { LatLng, MapMarker } from '../../maps/map-marker';
 import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
 import type { NativeMap } from '../../maps/view/native-map';
 import type { MapPoint } from '../../maps/view/view.model';
-import { AskService, isUnanswered } from '../../offline/ask.service';
+import { AskService, isUnclear } from '../../offline/ask.service';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { PictureEditsService } from '../../media/gallery/picture-edits.service';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
@@ -211,7 +211,7 @@ export class TreeInventorySchemeComponent {
     if (isOver()) return;
     this.isLoading.set(false);
     const project = this.projectIn(answer.data);
-    this.isMissing.set(!project && !isUnanswered(answer) && !answer.isFault);
+    this.isMissing.set(!project && !isUnclear(answer));
     const isLeft = !project && !!answer.data && (await this.service.hasUnsaved(Number(id)));
     if (isOver()) return;
     this.otherProjects.set(isLeft ? answer.data!.client.schemes : undefined);
