@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { beAway } from '../device.ts';
-import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -20,6 +20,12 @@ const info = (page: Page) => page.locator('#taskInfo');
 async function choose(page: Page, name: string, option: string | RegExp): Promise<void> {
   await field(page, name).click();
   await page.getByRole('option', { name: option }).first().click();
+}
+
+async function assignTo(page: Page, name: string): Promise<void> {
+  await field(page, 'Assigned to').click();
+  await page.getByRole('dialog').last().getByText(name).first().click();
+  await expect(field(page, 'Assigned to')).toHaveText(name);
 }
 
 async function openForm(page: Page): Promise<void> {
@@ -190,6 +196,47 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   const [first, second] = [await taskOf(70033), await taskOf(70034)];
   expect([first.task_desc, first.lead?.lead_body]).toEqual(['See the birch', 'Storm damage']);
   expect([second.task_desc, second.task_address]).toEqual(['Count the ropes', '12 Millrace Road']);
+});
+
+test('a task that is sent while the user corrects it gets the correction', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  const details = page.locator('#formWTextarea_details');
+  const office = await new Office(companyPort, 'marcus.lind').signIn();
+  const textsOn = async (about: string) => {
+    const { data } = await office.get<{ data: { tasks: Task[] } }>('/leads/get');
+    return data.tasks.map(({ task_desc }) => task_desc).filter((text) => text.includes(about));
+  };
+  await signIn(page, 'olivia.hart');
+  for (const [category, assignee, text] of [
+    ['Busy', 'Olivia Hart', 'Count the ropes'],
+    ['Office', 'Marcus Lind', 'Sharpen the saws'],
+  ]) {
+    await goOffline(context, appUrl);
+    await openForm(page);
+    await choose(page, 'Task category', category);
+    await assignTo(page, assignee);
+    await start(page).fill('16:30');
+    if (category === 'Office') await page.getByLabel('Office task').check();
+    await details.fill(text);
+    await save(page).click();
+    await expect(save(page)).toHaveCount(0);
+    await page.locator('#usWaiting').click();
+    await page.getByRole('button', { name: `Edit ${text}` }).click();
+    await details.fill(`${text} twice`);
+
+    await goOnline(context);
+    await expect.poll(() => textsOn(text)).toEqual([text]);
+    // the time that it takes is known by now
+    await beAway(page, 1, false);
+    await settled(page);
+    await save(page).click();
+    await expect(page.locator('#taskNote')).toHaveValue(`${text} twice`);
+    expect(await textsOn(text)).toEqual([`${text} twice`]);
+  }
 });
 
 test('a time that a colleague blocks while the form is open is taken', async ({

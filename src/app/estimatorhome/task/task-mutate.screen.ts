@@ -324,7 +324,7 @@ export class TaskMutateComponent {
         setOfficeTask: (isOn) => this.setOfficeTask(values, isOn),
       }),
     });
-    return { values, submition: values as unknown as Submission, config: form };
+    return { values, submition: values as unknown as Submission, config: form, task };
   }
 
   private setOfficeTask(values: TaskValues, isOn: boolean): void {
@@ -346,7 +346,7 @@ export class TaskMutateComponent {
 
   private async findBusyTimes(assignee?: number | null, day?: string): Promise<void> {
     const found =
-      assignee && day ? await this.tasks.busyTimes(assignee, day, this.asked().taskId) : [];
+      assignee && day ? await this.tasks.busyTimes(assignee, day, this.form()?.task) : [];
     const { assigned_id, start_date } = this.form()?.values ?? {};
     if (assigned_id === assignee && start_date?.[0] === day) this.busyTimes.set(found);
   }

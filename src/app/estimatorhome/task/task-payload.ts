@@ -89,6 +89,13 @@ export const WHERE = [
   ...['address', 'city', 'state', 'zip', 'country', 'lat', 'lng'],
 ] as const;
 
+/** Whether two bodies are about the same task: for the same people, at the same time, with the same words. */
+export const isSameTask = (one: Payload, other: Payload): boolean =>
+  [
+    ...['category', 'assigned_id', 'client_id', 'lead_id'],
+    ...['start_date', 'start_time', 'end_time', 'description'],
+  ].every((name) => saysSame(one[name], other[name]));
+
 /** Uses the place of `other` if client and lead are the same, as the place depends on these and isn't a change then. */
 export function withPlaceOf(other: Payload, body: Payload): Payload {
   const isSame = ['client_id', 'lead_id'].every((id) => saysSame(body[id], other[id]));

@@ -5,7 +5,7 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
 import { READING_TIME, readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { areIdsEqual, isRecord, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepEqual, isRecord, isTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { LeadDocuments } from '../../leads/lead-documents';
 import { LeadMapService } from '../../leads/lead-map/lead-map.service';
@@ -17,10 +17,10 @@ import { mergeThree } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/queue/request-queue.service';
-import type { Call } from '../../offline/queue/temporary-ids';
+import { type Call, withServerIds } from '../../offline/queue/temporary-ids';
 import { type Entry, isRefused, type Note, type Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
-import { AskService, isGone } from '../../offline/ask.service';
+import { type Answer, AskService, isGone } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import type { ClientModel } from '../../company/models/client.model';
 import type { LeadModel, RawLead } from '../../company/models/lead.model';
@@ -46,6 +46,7 @@ import {
 } from './shared-task.service';
 import {
   editedTask,
+  isSameTask,
   type Place,
   placeBody,
   taskPayload,
@@ -133,14 +134,19 @@ export class TaskService {
   }
 
   /** The assignee's busy times on a day, sorted by start. The edited task isn't included. */
-  async busyTimes(assignee: number, day: string, editedId?: number) {
+  async busyTimes(assignee: number, day: string, edited?: Raw<Task>) {
+    const notSent = await this.notSent();
+    const id = edited?.task_id;
+    const isSentMeanwhile = Number(id) < 0 && !notSent.some(({ task_id }) => task_id === id);
+    const isEdited = (time: ReturnType<typeof taskDocument>) =>
+      areIdsEqual(time.id, id) ||
+      (isSentMeanwhile && deepEqual(time, { ...taskDocument(edited!), id: time.id }));
     const isBusy = (time: ReturnType<typeof taskDocument>) =>
       !time.category_id &&
       areIdsEqual(time.user_id, assignee) &&
       time.date === day &&
-      !areIdsEqual(time.id, editedId);
-    const [known, notSent] = await Promise.all([this.times.getMany(isBusy), this.notSent()]);
-    return [...known, ...notSent.map(taskDocument).filter(isBusy)]
+      !isEdited(time);
+    return [...(await this.times.getMany(isBusy)), ...notSent.map(taskDocument).filter(isBusy)]
       .map(({ start, end }) => ({ start, end }))
       .sort((a, b) => (a.start < b.start ? -1 : 1));
   }
@@ -173,7 +179,7 @@ export class TaskService {
       const now = await this.refreshed(values);
       const isNotSent = Number(edited?.task_id) < 0;
       const end = isNotSent
-        ? await this.changeNotSent(Number(edited!.task_id), taskPayload(now))
+        ? await this.changeNotSent(edited!, now)
         : await this.sendForm(taskPayload(now, edited), edited);
       if (end.outcome !== 'failed') this.tellDeclined(now.lead, values.lead);
       return end;
@@ -251,16 +257,44 @@ export class TaskService {
     return this.track(task_id, this.sendState(task_id, state, seen));
   }
 
-  /** Changes a new task that waits to be sent. */
-  private async changeNotSent(id: number, payload: TaskSavePayload): Promise<SaveEnd> {
+  /** Changes a new task that waits to be sent, given as the user has `seen` it. It may be sent while they change it. */
+  private async changeNotSent(seen: Raw<Task>, values: TaskValues): Promise<SaveEnd> {
+    const id = Number(seen.task_id);
     const entry = await this.entryOf(id);
+    const payload = taskPayload(values);
     const isChanged =
       !!entry &&
       (await this.queue.editRequest(entry.item.id, ({ obj = {} }) => ({
         obj: snapshot(withPlaceOf(obj, payload)),
       })));
-    if (!isChanged) await this.tellNotChanged(id);
-    return { outcome: isChanged ? 'waiting' : 'failed' };
+    if (isChanged) return { outcome: 'waiting' };
+
+    const { failure, data: sent } = await this.findSent(seen);
+    if (sent) return this.sendForm(taskPayload(values, sent), sent);
+    if (failure) this.ask.tell({ failure });
+    else await this.tellNotChanged(id);
+    return { outcome: 'failed' };
+  }
+
+  /**
+   * Finds a task on the server that was made on this device, where the user has `seen` it. The server doesn't tell the ids of
+   * the tasks that come from the queue, so it is found by what it says.
+   */
+  private async findSent(seen: Raw<Task>): Promise<Answer<Raw<Task>>> {
+    const isOnItsWay = async () =>
+      (await this.work.readToShow()).entries.some(({ note }) => note.at === -seen.task_id!);
+    if (await isOnItsWay()) await this.replay.sync();
+    // it has got no answer, or was refused
+    if (await isOnItsWay()) return this.config.online() ? {} : { failure: 'offline' };
+
+    const isOwn = areIdsEqual(seen.ass_id, this.users.UserId());
+    const path = isOwn ? `/leads/agenda/${seen.task_date}/${seen.task_date}` : '/leads/get';
+    const { data, ...answer } = await this.ask.get<Raw<Task>[] | { tasks?: Raw<Task>[] }>(path);
+    const { ids } = await this.work.readToShow();
+    const made = withServerIds({ path: CREATE_TASK, body: this.shared.bodyOf(seen) }, ids).body;
+    const tasks = (Array.isArray(data) ? data : data?.tasks) ?? [];
+    const sent = tasks.filter((task) => isSameTask(this.shared.bodyOf(task), made));
+    return { ...answer, data: sent.at(-1) };
   }
 
   /** Deletes a new task that waits to be sent. If it has just been sent, the user is told. */
