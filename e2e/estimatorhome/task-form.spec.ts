@@ -239,6 +239,27 @@ test('a task that is sent while the user corrects it gets the correction', async
   }
 });
 
+test('a task for a colleague that waits to be sent can be deleted', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await settled(page);
+  await goOffline(context, appUrl);
+  await openForm(page);
+  await assignTo(page, 'Marcus Lind');
+  await start(page).fill('16:30');
+  await page.getByLabel('Office task').check();
+  await page.locator('#formWTextarea_details').fill('Sharpen the saws');
+  await save(page).click();
+  await expect(save(page)).toHaveCount(0);
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: 'Delete Sharpen the saws' }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
 test('a time that a colleague blocks while the form is open is taken', async ({
   page,
   companyPort,

@@ -64,6 +64,10 @@ export const isMessage = (path: string) =>
 /** Whether an entry is a client's signature. If the sum has changed since, the user can't decide for the client. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
 
+/** Whether an entry is a new task that the server can't have yet, so that the user can still change and delete it. */
+export const isUnsentTask = (entry: Entry): entry is Entry<'requests'> =>
+  entry.list === 'requests' && isNewTask(entry.item) && !entry.note.isTried;
+
 /** Address of the screen that shows what a refused entry holds, to be corrected, or signed anew. */
 export function addressOf(entry: Entry): string | undefined {
   const { list, item, path, body, note } = entry;
@@ -71,8 +75,7 @@ export function addressOf(entry: Entry): string | undefined {
   if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
   if (path === TREE_SAVE)
     return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}&tree=${body.ti_id ?? body.tmp_ti_id}`;
-  if (list === 'requests' && isNewTask(item) && !note.isTried)
-    return `/estimator/task/edit/${-note.at}`;
+  if (isUnsentTask(entry)) return `/estimator/task/edit/${-note.at}`;
   if (path === SyncEndpoints.clients.create) return `/estimator/client/profile/${body.client_id}`;
   if (path === SyncEndpoints.lead.create)
     return `/estimator/client/project/lead/${body.tmp_lead_id}`;

@@ -22,11 +22,20 @@ import { MembersDay } from '../../company/members-day.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { HeldFilesService } from '../files/held-files.service';
 import { ReplayService } from '../replay/replay.service';
+import { RequestQueueService } from '../queue/request-queue.service';
 import { TREE_SAVE } from '../queue/temporary-ids';
 import { Entry, isRefused, madeAt } from '../queue/waiting-work';
 import { behindRefused, lostWith } from './behind-refused';
 import { EntryClients } from './entry-clients.service';
-import { addressOf, isMessage, isOfMember, isSignature, labelOf, typedIn } from './entry-label';
+import {
+  addressOf,
+  isMessage,
+  isOfMember,
+  isSignature,
+  isUnsentTask,
+  labelOf,
+  typedIn,
+} from './entry-label';
 import { type LostJob, lostJobs } from './lost-jobs';
 import { ReplannedJobsService } from './replanned-jobs.service';
 
@@ -54,6 +63,7 @@ export class WaitingWorkModalComponent {
   private readonly config = inject(ConfigService);
   private readonly days = inject(MembersDay);
   private readonly files = inject(HeldFilesService);
+  private readonly queue = inject(RequestQueueService);
   private readonly replanned = inject(ReplannedJobsService);
   protected readonly online = inject(NetworkService).isOnline;
   protected readonly isConnected = inject(NetworkService).isConnected;
@@ -153,8 +163,9 @@ export class WaitingWorkModalComponent {
   }
 
   /** Whether an entry may have to be corrected here. No screen lists a new task that is for a colleague. */
-  protected readonly canCorrect = ({ note, path }: Entry) =>
-    note.refusal !== undefined || path === '/tasks/create_task';
+  protected readonly canCorrect = (entry: Entry) =>
+    entry.note.refusal !== undefined || isUnsentTask(entry);
+  protected readonly canDelete = (entry: Entry) => this.canCorrect(entry) || isMessage(entry.path);
   protected readonly addressOf = addressOf;
   /** The texts of a refused entry that no screen shows, unless the name of its row has them. */
   protected onlyHere({ entry, name }: { entry: Entry; name: string }): string {
@@ -196,6 +207,10 @@ export class WaitingWorkModalComponent {
       : [];
     const question = questionAbout([sure, ...also].join('\n'), text(kind), `${name}`);
     if (!(await this.alert.confirm(question, yes))) return;
+    for (const entry of entries.filter(isUnsentTask)) {
+      const isLeft = await this.queue.removeStoredUnit(entry.item.id);
+      if (!isLeft) return this.alert.error(text('t.sentMeanwhile'));
+    }
     await this.replay.discard(...entries).catch(() => this.alert.error(text('a.somethingWrong')));
   }
 }
