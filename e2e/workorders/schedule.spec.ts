@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { beAway } from '../device.ts';
-import { expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { expect, expectTold, FAULT, offlineNote, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -128,6 +128,21 @@ test('a crew that a colleague has just locked stays as it is', async ({ page, co
   await expect(page.locator('.team-cell').first()).toBeDisabled();
   await dragByMouse(page, at, down(at, 2));
   await expectTimes(events.first(), ['07:30 - 09:15']);
+});
+
+test('jobs that the server could not move go back, and each is named', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const { teams } = await openSchedule(page);
+  await page.route('**/schedule/event/update', (route) => route.fulfill(FAULT));
+  for (const crew of [0, 1]) {
+    const event = eventsOf(page, crew).first();
+    const time = await event.locator('.event-time').innerText();
+    const at = await middleOf(event);
+    await dragByMouse(page, at, down(at, 1));
+    const { name } = teams[crew].events[0].client!;
+    await expectTold(page, `${name}\u2069\nSomething went wrong`);
+    await expect(event.locator('.event-time')).toHaveText(time);
+  }
 });
 
 test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {

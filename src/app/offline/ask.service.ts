@@ -8,6 +8,7 @@ import { CoreService } from '../core/core.service';
 import { HttpService, Reply } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
+import { questionAbout, type RecordNames } from '../core/text';
 import type { CallPath, ReadPath } from './calls';
 import { isRefusal, isSilence, Refused, refusalMessage } from './replay/outcome';
 
@@ -55,10 +56,10 @@ export class AskService {
     return this.ask(() => this.http.post(path, body));
   }
 
-  /** Shows the user why a request has failed. */
-  tell({ failure = 'refused', message }: Answer<unknown>): void {
-    const text = message || this.translate.instant(FAILURES[failure]);
-    this.alert.error({ ...readable(text), unique: 'ask' });
+  /** Shows the user why a request has failed. With the names of its records, what is told of others stays on the screen. */
+  tell({ failure = 'refused', message }: Answer<unknown>, ...names: RecordNames): void {
+    const text = questionAbout(message || this.translate.instant(FAILURES[failure]), ...names);
+    this.alert.error({ ...readable(text), unique: ['ask', ...names].join(' ') });
   }
 
   private async ask<T>(send: () => Observable<Reply<T> | null>): Promise<Answer<T>> {

@@ -1,4 +1,5 @@
 import { computed, inject, Service } from '@angular/core';
+import { AskService } from '../../offline/ask.service';
 import { isCompared, type WaitingPath } from '../../offline/calls';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { changedMembers } from '../../offline/merge/three-way';
@@ -6,6 +7,7 @@ import type { Payload } from '../../offline/queue/offline-request';
 import { Autosave } from '../../offline/input/autosave.store';
 import { RecentChanges } from '../../offline/queue/recent-changes.service';
 import { SyncEndpoints } from '../../offline/queue/sync-endpoints';
+import { refusalMessage } from '../../offline/replay/outcome';
 import { type Call, payloadOf } from '../../offline/queue/temporary-ids';
 import { toArray } from '../../company/models/raw';
 import type { ScheduleEventModel, TeamModel } from '../../company/models/schedule.model';
@@ -74,6 +76,7 @@ type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) =>
 /** The user's changes in the crew schedule. They are applied to the loaded day until the server has answered. */
 @Service()
 export class OwnChangesService {
+  private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly recent = inject(RecentChanges);
 
@@ -180,15 +183,20 @@ export class OwnChangesService {
     onStored: () => void,
     keepText: (change: Change) => void,
   ): Promise<SaveEnd> {
-    const { path, body, seen, record, earlier = [], isText, isWanted } = change;
+    const { path, body, seen, record, earlier = [], events, isText, isWanted } = change;
     let isMerged = false;
     const onTaken = (_: unknown, saved?: Payload) => {
       if (!saved) return;
       const isUnseen = path === UPDATE_EVENTS && hasUnseen(payloadOf(seen), saved);
       isMerged = isUnseen || !!changedMembers(saved, payloadOf(body), {}).length;
     };
-    const onRefused = () => {
+    const onRefused = (reply: unknown) => {
       if (isText && this.autosave.sending(record!).at(-1) === change) keepText(withBody(change));
+      if (!events) return false;
+      // several jobs may go back to where they were, one after the other
+      const names = new Set(events.map(({ client, workorder }) => client?.name ?? workorder?.no));
+      this.ask.tell({ message: refusalMessage(reply) }, ...names);
+      return true;
     };
     const outcome = await (seen && isCompared(path)
       ? this.changes.update(path, {
