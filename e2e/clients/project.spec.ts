@@ -98,7 +98,7 @@ test('an address never shows the records of another project', async ({ page }) =
   await expect(page.locator('.stem')).toBeVisible();
 });
 
-test('while the server has an error of its own, projects and their records open as the device knows them', async ({
+test('while the server has an error of its own, clients, projects and their records open as the device knows them', async ({
   page,
 }) => {
   const screens = [
@@ -107,6 +107,7 @@ test('while the server has an error of its own, projects and their records open 
     ['/estimator/workorder/profile/60012', '20015-W'],
     ['/estimator/invoice/profile/50024', '20017-I'],
     ['/estimator/tree_inventory/10030', 'Ninth fairway'],
+    ['/estimator/client/profile/10003', 'Daniel Okonkwo'],
   ];
   await signIn(page, 'olivia.hart');
   const open = async () => {
@@ -117,7 +118,7 @@ test('while the server has an error of its own, projects and their records open 
   };
   await open();
   await settled(page);
-  await page.route(/\/(fetch|project\/details)\//, (route) => route.fulfill(FAULT));
+  await page.route(/\/(fetch|details)\//, (route) => route.fulfill(FAULT));
   await open();
   expect((await toldOn(page)).join()).not.toContain('Something went wrong');
 });

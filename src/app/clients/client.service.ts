@@ -81,7 +81,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     inject(WorkorderCache),
     inject(InvoiceCache),
   ] as RecordCache<{ client?: Partial<ClientModel> }>[];
-  private readonly fetches = new Map<number, Promise<ClientModel | null>>();
+  private readonly fetches = new Map<number, Promise<ClientModel | null | undefined>>();
 
   readonly types = [
     { value: 1, name: 'Residential' },
@@ -136,14 +136,25 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return appendPage(this.clientsEdited().filter(wouldBe), found);
   }
 
-  /** Reads a client with contacts and projects. Without an answer, or if the server lacks them, from the cache. */
-  async fetch(clientId: number | string): Promise<ClientModel | null> {
+  /**
+   * Reads a client with contacts and projects. Without an answer, or if the server lacks them, from the cache. `isShown`: the
+   * client is on the screen, which may be newer than the cache, so that is left alone when the server has an error of its own.
+   */
+  async fetch(clientId: number | string, isShown = false): Promise<ClientModel | null> {
     const id = Number(clientId);
     if (!id) return null;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
-    if (serverId) return this.fetch(serverId);
+    if (serverId) return this.fetch(serverId, isShown);
     if (!this.online() || isTemporaryId(id)) return this.fromCache(id);
 
+    const client = await this.fetchDetails(id);
+    if (client !== undefined) return client;
+    const hasCopy = !isShown && !!(await this.clientDetails.get(id));
+    return hasCopy ? this.fromCache(id) : null;
+  }
+
+  /** Undefined when the server has had an error of its own, and null when it doesn't have the client. */
+  private async fetchDetails(id: number): Promise<ClientModel | null | undefined> {
     const known = this.fetches.get(id);
     if (known) return known;
     const fetch = this.askDetails(id);
@@ -430,7 +441,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return made === 'waiting' ? { client_id: Number(payload.client_id), lead_id: 0 } : made;
   }
 
-  private async askDetails(id: number): Promise<ClientModel | null> {
+  private async askDetails(id: number): Promise<ClientModel | null | undefined> {
     // the answer may be older than what is changed meanwhile
     const changes: ((client: ClientModel) => ClientModel)[] = [];
     const heard = this.patched$.subscribe((it) => it.id === id && changes.push(it.patched));
@@ -441,7 +452,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const { data } = answer;
     if (!data) {
       heard.unsubscribe();
-      if (!isUnanswered(answer)) return null;
+      if (!isUnanswered(answer)) return answer.isFault ? undefined : null;
       this.fetches.delete(id); // the next one asks the server again
       return this.fromCache(id);
     }

@@ -131,7 +131,7 @@ export class ClientProfileService {
     this.addressChanges = [];
     this.clients.forgetDetails();
     void this.loadAddresses(clientId, load);
-    let found = await this.clients.fetch(clientId);
+    let found = await this.clients.fetch(clientId, !!this._client());
     const isAnswer = !!found && this.clients.isFromServer(found);
     if (found?.leads) {
       const leads = isAnswer
