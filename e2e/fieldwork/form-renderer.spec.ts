@@ -238,6 +238,7 @@ test('what follows from the last input is there when the form is sent, and what 
         customConditional: 'show = data.total > 9;',
         validate: { required: true },
       }),
+      field('keywords', { type: 'tags' }),
     ],
   };
   await openForm(page, definition, { rows: [{ trees: 2 }], total: 2, agreed: 4, grinding: 200 });
@@ -249,9 +250,12 @@ test('what follows from the last input is there when the form is sent, and what 
   await expect(page.getByLabel('species')).toBeVisible(); // the rows are drawn anew for it
   await page.getByLabel('reason').fill('Storm');
   await trees.fill('13');
+  await page.getByRole('searchbox').pressSequentially('oak');
+  await expect(page.getByText('Press Enter to add')).toBeVisible();
   await send.click();
   const { data } = (await sent).postDataJSON();
-  expect(data).toMatchObject({ rows: [{ trees: 13 }], total: 13, agreed: 4, reason: 'Storm' });
+  const answers = { total: 13, agreed: 4, reason: 'Storm', keywords: 'oak' };
+  expect(data).toMatchObject({ rows: [{ trees: 13 }], ...answers });
   // the stumps were cleared
   expect(data.rows[0]).not.toHaveProperty('stumps');
   expect(data).not.toHaveProperty('grinding');
