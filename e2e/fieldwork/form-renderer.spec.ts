@@ -311,6 +311,8 @@ test('answers that a correction hides for a moment are there again, with their p
     components: [
       field('size', { type: 'number' }),
       field('photos', { ...photos, ...isLarge }),
+      field('note', { defaultValue: 'None', ...isLarge }),
+      field('poles', { type: 'number', defaultValue: 4, ...isLarge }),
       ...['double', 'rope'].map((key) =>
         field(key, {
           ...{ type: 'number', calculateValue: 'value = data.size * 2;', ...isLarge },
@@ -381,6 +383,7 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(name).toBeHidden(); // nobody has asked for it yet
   await size.fill('12');
   await crane.fill('40 t');
+  for (const label of ['note', 'poles']) await page.getByLabel(label).fill(''); // they had default values
   await page.getByLabel('hospital').fill('St. Mary');
   await page.getByLabel('rigging').fill('Double');
   await page.getByLabel('rope').fill('70'); // in place of its calculation
@@ -409,13 +412,17 @@ test('answers that a correction hides for a moment are there again, with their p
   await expect(crane).toHaveValue('40 t');
 
   // a phone may end the app while they are hidden
+  await page.getByLabel('OK').check();
   await size.fill('2');
   await expect(name).toBeHidden();
   await page.reload();
   await expect(size).toHaveValue('2');
+  await page.getByLabel('Defect').check();
   await size.fill('15');
   await expect(page.getByAltText('crack.jpg')).toBeVisible();
   await expect(tool).toHaveValue('Rope');
+  await expect(wrong).toHaveValue('Left lamp');
+  for (const label of ['note', 'poles']) await expect(page.getByLabel(label)).toHaveValue('');
   await page.getByLabel('load').fill('Trunk');
   await gear.getByRole('button', { name: 'Save' }).click();
 

@@ -30,6 +30,9 @@ interface HideableField {
   allowData: boolean;
   dataValue: unknown;
   defaultValue: unknown;
+  hasDefaultValue: boolean;
+  /** Whether the renderer would give the field its default value if it had none: the user hasn't touched it. */
+  shouldAddDefaultValue: boolean;
   /** The record that holds the field's value: the form's, or that of a row. */
   _data: object;
   /** Whether a condition hides the field, and its value was deleted. */
@@ -46,12 +49,12 @@ interface HideableField {
 }
 
 interface Answer {
-  /** Undefined if only an open row was filled in. */
+  /** Undefined if only an open row was filled in, and null if the user has cleared it. */
   value?: unknown;
   openRows: OpenRow[];
 }
 
-/** Answers of hidden fields by their keys, but not of those in rows. */
+/** Answers of hidden fields by their keys. In a row, its path stands before the key: "crew.0 role". */
 export type HiddenAnswers = Record<string, Answer>;
 
 /**
@@ -70,7 +73,18 @@ const MOST_RETURNS = 2;
 let returns = new WeakMap<object, Map<string, number>>();
 
 export const hiddenAnswersOf = ({ data }: Webform): HiddenAnswers =>
-  Object.fromEntries(hidden.get(data) ?? []);
+  Object.fromEntries(answersIn(data as object));
+
+function answersIn(record: object, path = ''): [string, Answer][] {
+  const own = [...(hidden.get(record) ?? [])].map(([key, answer]): [string, Answer] => [
+    path ? `${path} ${key}` : key,
+    answer,
+  ]);
+  const inner = Object.entries(record).flatMap(([key, value]: [string, unknown]) =>
+    value && typeof value === 'object' ? answersIn(value, path ? `${path}.${key}` : key) : [],
+  );
+  return [...own, ...inner];
+}
 
 /**
  * Forgets what an empty form has hidden, before it is filled with earlier answers: these were default values, and would
@@ -82,7 +96,13 @@ export function forgetHiddenDefaults(): void {
 
 /** Takes up the answers of hidden fields from a form that was left. */
 export function takeUpHiddenAnswers({ data }: Webform, answers: HiddenAnswers): void {
-  hidden.set(data, new Map(Object.entries(answers)));
+  hidden = new WeakMap();
+  for (const [name, answer] of Object.entries(answers)) {
+    const [key, path] = name.split(' ').reverse() as [string, string?];
+    const record = (path ? Utils._.get(data, path) : data) as object | undefined;
+    if (record)
+      hidden.set(record, (hidden.get(record) ?? new Map<string, Answer>()).set(key, answer));
+  }
 }
 
 /** Lets answers be given back again, as the user has changed something. */
@@ -121,7 +141,8 @@ export function keepHiddenAnswers(): void {
     const { value, openRows } = answer;
     const known = returns.get(this._data) ?? new Map<string, number>();
     returns.set(this._data, known.set(this.key, (known.get(this.key) ?? 0) + 1));
-    if (value !== undefined) this.setValue(value, { noUpdateEvent: true });
+    const cleared = value === null && { modified: true, noDefault: true, resetValue: true };
+    if (value !== undefined) this.setValue(value, { noUpdateEvent: true, ...cleared });
     recount(this);
     if (openRows.length) void reopenRows(this.root, openRows);
   };
@@ -250,11 +271,14 @@ function note(field: HideableField): void {
   const answers = hidden.get(record) ?? new Map<string, Answer>();
   if (answers.has(key) || (returns.get(record)?.get(key) ?? 0) >= MOST_RETURNS) return;
   const current: unknown = Utils._.get(record, key);
+  // the default value would come back once the form is opened again
+  const isCleared =
+    !!field.hasDefaultValue &&
+    field.isEmpty(current) &&
+    (current !== undefined || !field.shouldAddDefaultValue);
   const isKept =
-    (isOverwritten || !component.calculateValue) &&
-    current !== undefined &&
-    !field.isEmpty(current);
-  const value = isKept ? deepCopy(current) : undefined;
+    (isOverwritten || !component.calculateValue) && (isCleared || !field.isEmpty(current));
+  const value = isKept ? deepCopy(current ?? null) : undefined;
   const openRows = type === 'editgrid' ? openRowsIn(field as unknown as EditGrid) : [];
   if (value === undefined && !openRows.length) return;
   hidden.set(record, answers.set(key, { value, openRows }));
