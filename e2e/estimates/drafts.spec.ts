@@ -202,6 +202,29 @@ test('a late call of one tab does not undo the price that another has given sinc
   await expect.poll(() => onServer(server)).toEqual(['', 'Brush hauling 90']);
 });
 
+test('notes that are typed at a desk stay when a phone on a slow line opens the draft meanwhile', async ({
+  page,
+  server,
+}) => {
+  await expect.poll(() => onServer(server)).toEqual(['']);
+  await settled(page);
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  const isTyped = Promise.withResolvers<void>();
+  const sending = '**/estimates/setEstimateDraftField';
+  await page.route(sending, (route) => isTyped.promise.then(() => route.continue()));
+  // the phone reads the draft to show it, and again before it sends anything
+  const looked = () => page.waitForResponse('**/estimates/getDraftEstimate');
+  const hasLooked = looked().then(looked);
+  await page.reload();
+  await hasLooked;
+
+  const typed = { estimate_office_notes: 'Gate code 4711' };
+  await desk.ask('/estimates/setEstimateDraftField', { ...ORCHARD, ...typed });
+  isTyped.resolve();
+  await settled(page);
+  expect(await onServer(server)).toEqual(['Gate code 4711']);
+});
+
 test('a line keeps the price of another device when its text is changed here; two prices are a question', async ({
   page,
   server,

@@ -61,8 +61,18 @@ export function takeFromServer(
     Object.assign(estimate, { [field]: isWhole ? told[field] : merged[names[0]] });
   }
   const fields = snapshot(draftFieldsOf(estimate));
-  for (const [name, value] of Object.entries(fields))
-    if (isUnsent(draft, name)) progress.fields[name] = { ...progress.fields[name], value };
+  const toldNames = Object.keys(draftFieldsOf(told));
+  // If the server has the same, nothing is sent: on a slow line, that would undo what another device sends meanwhile. A call
+  // without an answer may still bring another value, so that this one has to follow.
+  const isThere = (name: string, value: unknown) =>
+    (toldNames.includes(name) || value === '') &&
+    saysSame(value, theirs[name]) &&
+    (progress.seen?.[name]?.length ?? 0) <= 1;
+  for (const [name, value] of Object.entries(fields)) {
+    if (!isUnsent(draft, name)) continue;
+    const { time } = progress.fields[name];
+    progress.fields[name] = isThere(name, value) ? { time } : { time, value };
+  }
 
   const former = estimate.items;
   estimate.items = takeLines([former, items], [rowsOf(before), rowsOf(merged)], form);
@@ -84,7 +94,7 @@ export function takeFromServer(
     list ? [key.split(' ')[1]] : key.split(','),
   );
   const known: Record<string, unknown> = Object.fromEntries([
-    ...Object.keys(draftFieldsOf(told)).map((name) => [name, theirs[name]]),
+    ...toldNames.map((name) => [name, theirs[name]]),
     ...rowsOf(briefSave(theirs)).map((row) => [row.tempId, row]),
   ]);
   const isLeft = (key: string) =>
