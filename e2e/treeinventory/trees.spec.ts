@@ -1,7 +1,17 @@
 import type { Page, Request } from '@playwright/test';
 import type { TreeInventoryData } from '../../server/treeinventory/records.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, expectTold, FAULT, holdNext, settled, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  FAULT,
+  holdNext,
+  offlineNote,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { coloursIn, coloursOn, fingerOn, mapOn, type Offset, openTrees } from '../maps/map-page.ts';
 import { add, file, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -457,4 +467,44 @@ test('an estimate whose answer was lost is made once, and follows a price that w
   await expect(page.locator('body')).toContainText('$ 999.00');
 
   expect((await inventory()).leads.filter(({ estimate_id }) => !estimate_id)).toHaveLength(1);
+});
+
+test('an estimate that the editor could not open is opened at the next try, and not made again', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
+  const make = async () => {
+    await page.locator('#treeEstimate').click();
+    await page.locator('#treeEstimateSelect').click();
+  };
+  // the line dies right after the answer
+  const creation = '**/treeinventory/create_estimate';
+  const rest = '**/app/**';
+  await page.route(creation, async (route) => {
+    await page.route(rest, (later) => later.abort());
+    await route.continue();
+  });
+  await make();
+  await expectTold(page, 'You are in offline mode');
+  await page.unroute(creation);
+  await page.unroute(rest);
+  await expect(offlineNote(page)).toBeHidden();
+
+  await make();
+  await expect(page).toHaveURL(/estimate\/create/);
+  await expect(page.getByText(/^Tree #\d+$/).first()).toBeVisible();
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const free = async () => {
+    const { data } = await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026');
+    return data.client.leads.filter(({ estimate_id }) => !estimate_id);
+  };
+  expect(await free()).toHaveLength(1);
+
+  // once it has been open, "New" is another one
+  await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
+  await make();
+  await expect(page).toHaveURL(/estimate\/create/);
+  expect(await free()).toHaveLength(2);
 });

@@ -354,4 +354,15 @@ describe('trees', () => {
     const [first, , second] = post.mock.calls.map(([, body]) => (body as Payload)[MARK]);
     expect(second).not.toBe(first);
   });
+
+  it('are in another new estimate once the first one, which never opened here, was saved elsewhere', async () => {
+    device.server.answer = () => ({ status: true, data: { client_id: CLIENT, lead_id: 7 } });
+    await service().createEstimate(points, 'new', '');
+    device.server.answer = (_, body) =>
+      (body as Payload).lead_id === 7
+        ? { status: false, message: 'This lead has an estimate already' }
+        : { status: true, data: { client_id: CLIENT, lead_id: 8 } };
+    const next = await service().createEstimate(points, 'new', '');
+    expect(next).toMatchObject({ data: { lead_id: 8 }, isRetry: false });
+  });
 });

@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { effect, inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type {
   Tree,
@@ -12,8 +12,9 @@ import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import { LocalStorageService } from '../core/local-storage.service';
 import type { MediaFile } from '../core/media-file';
-import { deepEqual, newTemporaryId } from '../core/records';
+import { areIdsEqual, deepEqual, newTemporaryId } from '../core/records';
 import { questionAbout } from '../core/text';
+import { EstimateState } from '../estimates/estimate-state.service';
 import type { CallPath } from '../offline/calls';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
@@ -52,7 +53,7 @@ interface CreatedEstimate {
 interface UnclearCreations {
   /** Their idempotency keys, by their content. */
   marks: Record<string, string>;
-  /** The trees of a new lead's estimate whose creation hasn't ended, and the lead once it is known. */
+  /** The trees of a new lead's estimate that hasn't been open yet, and the lead once it is known. */
   begun?: { trees: number[]; lead?: number };
   /** When this was last changed, in milliseconds. */
   at: number;
@@ -78,6 +79,7 @@ export class TreeInventoryService {
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
   private readonly held = inject(HeldFilesService);
+  private readonly opened = inject(EstimateState);
   private readonly replay = inject(ReplayService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
@@ -108,6 +110,12 @@ export class TreeInventoryService {
     const none = { marks: {}, at: 0 };
     this.unclear = kept && Date.now() - kept.at < REMEMBERED_FOR ? kept : none;
     this.core.on('logout').subscribe(() => (this.unclear = none));
+    effect(() => {
+      const { leadId, items = [] } = this.opened.estimate() ?? {};
+      // without an answer for its draft, the editor shows it empty
+      const isShown = items.length && areIdsEqual(leadId, this.unclear.begun?.lead);
+      if (isShown) this.keepUnclear({ begun: undefined });
+    });
     this.replay.refusalOver$.subscribe((entry) => {
       if (entry.isTaken && isTreeChange(entry)) void this.keepTaken(entry);
     });
@@ -353,17 +361,20 @@ export class TreeInventoryService {
     this.keepUnclear({ begun });
     if (!begun.lead) {
       const answer = await send(begun.trees, 'new');
-      if (!isUnclear(answer)) this.keepUnclear({ begun: undefined });
-      if (deepEqual(begun.trees, ids) || isUnclear(answer)) return answer;
+      if (isUnclear(answer)) return answer;
+      begun.lead = answer.data?.lead_id;
+      // the network may go before the editor has the estimate: the user then tries again
+      this.keepUnclear({ begun: begun.lead ? begun : undefined });
+      if (deepEqual(begun.trees, ids)) return answer;
       // it was never made, and now one of its trees is gone
-      if (!answer.data) return this.createEstimate(trees, lead, map);
-      begun.lead = answer.data.lead_id;
-      this.keepUnclear({ begun });
+      if (!begun.lead) return this.createEstimate(trees, lead, map);
     }
     // the server leaves out the trees that the estimate has already
     const answer = await send(ids, begun.lead);
-    if (!isUnclear(answer)) this.keepUnclear({ begun: undefined });
-    return { ...answer, isRetry: true };
+    if (answer.data || isUnclear(answer)) return { ...answer, isRetry: true };
+    // its estimate was saved elsewhere, or the lead is gone
+    this.keepUnclear({ begun: undefined });
+    return this.createEstimate(trees, lead, map);
   }
 
   /** The trees that this device has put into a lead's estimate. Undefined if it doesn't know of any. */
