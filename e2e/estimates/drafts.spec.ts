@@ -5,6 +5,7 @@ import { keptOnDevice } from '../device.ts';
 import {
   answer,
   expect,
+  holdNext,
   offlineNote,
   saveUnpriced,
   settled,
@@ -271,6 +272,42 @@ test('a line keeps the price of another device when its text is changed here; tw
   );
   expect(saved.estimates_service).toMatchObject([
     { service_price: 150, service_description: 'Two stumps at the fence' },
+  ]);
+});
+
+test('a price that is typed at a desk stays while a phone sends its lines one after the other', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  const names = ['Stump grinding', 'Brush hauling'];
+  for (const name of names) {
+    await price(page, name, '100');
+    await page.goBack();
+  }
+  await expect.poll(() => onServer(server)).toEqual(['', ...names.map((name) => `${name} 100`)]);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  for (const name of names) {
+    await lines(page).filter({ hasText: name }).click();
+    await page.locator('#servDescription').fill('At the fence');
+    await page.goBack();
+  }
+  const first = holdNext(page, '**/estimates/setEstimateDraftService');
+  await goOnline(context);
+  const sending = await first;
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  const onDesk = async () =>
+    (await desk.ask<{ lead: { estimate: Draft } }>('/estimates/getDraftEstimate', ORCHARD)).lead
+      .estimate.estimates_service;
+  const estimates_service = { ...(await onDesk())[1], service_price: 180 };
+  await desk.ask('/estimates/setEstimateDraftService', { ...ORCHARD, estimates_service });
+  await sending.continue();
+  const service_description = 'At the fence';
+  await expect.poll(onDesk).toMatchObject([
+    { service_price: 100, service_description },
+    { service_price: 180, service_description },
   ]);
 });
 

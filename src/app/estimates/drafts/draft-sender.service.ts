@@ -97,7 +97,7 @@ export class DraftSender {
     // another device has saved it, so that nothing would arrive: its next opening joins it with the estimate
     else if (isLeft && hasArrived(draft.progress)) return false;
     else forgetSent(draft);
-    const before = partingOf(draft.progress);
+    let before = partingOf(draft.progress);
     const tried = new Set<ServiceModel>();
     const isNext = (line: ServiceModel) =>
       !isLineSent(draft, line) &&
@@ -110,7 +110,17 @@ export class DraftSender {
         break;
       }
       const { estimate } = draft;
-      const line = estimate.items.find(isNext);
+      let line = estimate.items.find(isNext);
+      // another device may have changed it while the line before was on its way
+      if (tried.size && isOverwriting(draft, line)) {
+        const { data, failure } = await this.read(draft);
+        if (failure || this.urgent.has(draft)) break;
+        if (data) {
+          await this.joining.joinContent(draft, data);
+          before = partingOf(draft.progress);
+          line = estimate.items.find(isNext);
+        }
+      }
       if (!line) {
         await this.sendFields(draft, isLeft);
         noted();
@@ -220,6 +230,12 @@ export class DraftSender {
     });
   }
 }
+
+/** Whether the call for a line, or without one for the fields, replaces something that the server has. */
+const isOverwriting = (draft: Draft, line?: ServiceModel) =>
+  line
+    ? !!draft.progress.seen?.[line.tempId!]?.some(Boolean)
+    : Object.keys(unsentFields(draft)).length > 0;
 
 /**
  * A line without the photos that only this device has, or the line itself if there are none. Only the editor uploads them to a
