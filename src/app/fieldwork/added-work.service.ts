@@ -42,13 +42,13 @@ export class AddedWorkService {
     if (added.length) this.tell(text, sent.client_name, added);
   }
 
-  /** Names the client too, as the crew may be at another job by then. */
+  /** Tells something about lines of a job. Names the client too, as the crew may be at another job by then. */
   tell(text: string, client: string, lines: JobLine[]): void {
     const names = [this.config.permissions().SCPI ? client : '', ...lines.map(titleOf)];
     this.alert.warning({
       text: questionAbout(this.translate.instant(text), ...names),
       timeout: READING_TIME,
-      // the summary's own message says more
+      // the later message about the same lines, such as the summary's own, says more
       unique: `added ${lines.map(titleOf).join()}`,
     });
   }

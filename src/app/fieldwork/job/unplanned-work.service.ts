@@ -1,13 +1,10 @@
 import { inject, Service } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
-import { READING_TIME } from '../../core/alert/alert.model';
-import { AlertService } from '../../core/alert/alert.service';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
-import { questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
+import { AddedWorkService } from '../added-work.service';
 import { EventsService } from '../events.service';
-import { NEW, titleOf } from '../job-items/job-line';
+import { NEW } from '../job-items/job-line';
 import { FINISHED, type JobRecord, type JobService } from '../job.model';
 import { addDays } from '../tracker/tracker.model';
 
@@ -21,29 +18,21 @@ const DAYS_AHEAD = 14;
  */
 @Service()
 export class UnplannedWorkService {
-  private readonly alert = inject(AlertService);
+  private readonly addedWork = inject(AddedWorkService);
   private readonly config = inject(ConfigService);
   private readonly events = inject(EventsService);
-  private readonly translate = inject(TranslateService);
 
-  /**
-   * Names the lines of a job that aren't completed, and that the next jobs lack; and the client, as the crew may have opened another
-   * job by then.
-   */
+  /** Names the lines of a job that aren't completed, and that the next jobs lack. */
   async tell({ id, woId, client }: JobRecord, lines: JobService[]): Promise<void> {
     const left = lines.filter(({ service_status }) => Number(service_status) === NEW);
     // some may see the plan of today only
-    const { RVCRO, SCPI } = this.config.permissions();
-    if (!left.length || RVCRO) return;
+    if (!left.length || this.config.permissions().RVCRO) return;
     const today = DateTz.getDateInTz(this.config.timezone());
     const next = (await this.events.loadMany(today, addDays(today, DAYS_AHEAD))).filter(
       (job) => job.id !== id && areIdsEqual(job.woId, woId) && job.state !== FINISHED,
     );
     const planned = new Set(next.flatMap(({ services }) => services.map((line) => line.id)));
-    const missing = left.filter((line) => !planned.has(line.id)).map(titleOf);
-    if (!next.length || !missing.length) return;
-    const names = [SCPI ? client.name : '', ...missing];
-    const text = questionAbout(this.translate.instant('a.notInNextJobs'), ...names);
-    this.alert.warning({ text, timeout: READING_TIME });
+    const missing = left.filter((line) => !planned.has(line.id));
+    if (next.length && missing.length) this.addedWork.tell('a.notInNextJobs', client.name, missing);
   }
 }
