@@ -526,6 +526,34 @@ test('a second tap takes an answer back only if the form can do without it', asy
   await expect(answer('brakes')).toBeChecked();
 });
 
+test('a double tap on a bin or a cross removes one row, photo or value', async ({ page }) => {
+  const names = ['Diego', 'Nia', 'Lea'];
+  const rows = names.map((name) => ({ name }));
+  const photos = names.map((name) => ({ storage: 'base64', name, originalName: name, size: 1 }));
+  const components = [field('name', {})];
+  const data = { crew: rows, team: rows, photos, people: names };
+  await signIn(page, 'diego.ramos');
+  await openForm(
+    page,
+    {
+      components: [
+        field('crew', { type: 'datagrid', components }),
+        field('team', { type: 'editgrid', components }),
+        field('photos', { type: 'file', storage: 'base64', multiple: true }),
+        field('people', { multiple: true }),
+      ],
+    },
+    data,
+  );
+  for (const key of Object.keys(data)) {
+    const bins = page.locator(`.formio-component-${key}`).locator('[ref*="remove" i], .removeRow');
+    await expect(bins).toHaveCount(3);
+    await bins.first().dblclick({ delay: 60 });
+    await settled(page);
+    await expect(bins).toHaveCount(2);
+  }
+});
+
 test('the questions stay where they are when the network goes, as somebody may just tap one', async ({
   context,
   page,

@@ -12,6 +12,7 @@ import { Spanish } from 'flatpickr/dist/l10n/es.js';
 import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
 import { latinDigits } from '../../../core/text';
+import { ignoreSecondTap } from '../../../core/ui/second-tap';
 import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
 import { prepareDates } from './date-fields';
 import { prepareFiles } from './file-fields';
@@ -214,6 +215,14 @@ function followScroll(calendar: flatpickr.Instance): void {
     else removeEventListener('scroll', follow, { capture: true });
   };
   addEventListener('scroll', follow, { capture: true, passive: true });
+}
+
+/** The buttons that remove a row, a file or one of several values. */
+const BINS = '[ref*="remove" i], .removeRow, .choices__button';
+
+/** Ignores the second tap of a double tap on a bin: the next row has moved up to its place. */
+function guardBin({ target }: Event): void {
+  if (target instanceof Element && target.closest(BINS)) ignoreSecondTap();
 }
 
 /** Gives each choice of a survey its name, which otherwise only the head of its column has. */
@@ -437,6 +446,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   };
   for (const event of ['input', 'change', 'click'])
     host.addEventListener(event, touch, { capture: true, signal: left.signal });
+  host.addEventListener('click', guardBin, { capture: true, signal: left.signal });
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
     if (isByUser || isTouched) settings.changed(deepCopy(value.data));
   });
