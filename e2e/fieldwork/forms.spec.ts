@@ -8,6 +8,7 @@ import {
   expect,
   expectSignedIn,
   offlineNote,
+  settled,
   signIn,
   submitSignIn,
   test,
@@ -109,8 +110,10 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await context.grantPermissions(['geolocation']);
   await signIn(page, 'lea.martin');
   await expect(title(page)).toHaveText('Emergency contact');
-  await closeForm(page);
+  // a second tap, as with gloves, is neither for this form nor for the next one
+  await page.locator('#formClose').dblclick();
   await expect(title(page)).toHaveText('Heat and cold');
+  await settled(page);
   await closeForm(page);
   await expect(page).toHaveURL(/dashboard$/);
   await page.goto('/profile');

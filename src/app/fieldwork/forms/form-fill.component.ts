@@ -23,6 +23,7 @@ import { DateTz } from '../../core/dates';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
+import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { withAnswersOfOthers } from '../../offline/forms/shared-answers';
 import type { RefusedForm } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/queue/offline-request';
@@ -318,7 +319,9 @@ export class FormFillComponent {
 
   /** Leaves the form without sending it. */
   protected async close(): Promise<void> {
-    if (this.isBusy) return;
+    // while the next form is being opened, another tap would end the series of forms
+    if (this.isBusy || this.router.currentNavigation()) return;
+    ignoreSecondTap();
     const form = this.form();
     if (!form || this.visit().refusedAt) return this.leave(await this.origin());
     const isAsked = !form.mandatory && (form.entity === 'clock' || form.entity === 'app');
