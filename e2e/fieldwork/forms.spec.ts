@@ -446,21 +446,32 @@ test('a change of a sent form keeps what the office corrects before it, and whil
   page,
   company,
 }) => {
-  const job = await openSafetyForm(page, company, ['Road', 'Hospital', 'Wind']);
+  const option = (value: string) => ({ value, label: value });
+  const climb = { rope: 'good', saddle: 'good' };
+  const questions = Object.keys(climb).map(option);
+  const survey = { questions, values: ['good', 'bad'].map(option), defaultValue: climb };
+  const job = await openSafetyForm(page, company, [
+    ...['Road', 'Hospital', 'Wind'],
+    { type: 'survey', key: 'climb', ...survey },
+  ]);
   const { ask, correct } = await sendForOffice(page, company);
 
   await editSafetyForm(page);
+  await page.getByLabel('saddle: bad').check();
   await page.getByLabel('Road').fill('Closed');
   await expect.poll(() => keysWith(page, 'Closed')).not.toEqual([]);
   await closeForm(page);
-  await correct({ Hospital: 'Ayr' });
+  await correct({ Hospital: 'Ayr', climb: { ...climb, rope: 'bad' } });
   await editSafetyForm(page);
   await expect(page.getByLabel('Road')).toHaveValue('Closed');
   await expect(page.getByLabel('Hospital')).toHaveValue('Ayr');
   await correct({ Wind: 'Strong' });
   await send(page).click();
   await expect(page).toHaveURL(addressOf(job));
-  expect(await ask()).toMatchObject({ Road: 'Closed', Hospital: 'Ayr', Wind: 'Strong' });
+  expect(await ask()).toMatchObject({
+    ...{ Road: 'Closed', Hospital: 'Ayr', Wind: 'Strong' },
+    climb: { rope: 'bad', saddle: 'bad' },
+  });
 });
 
 test('a total in a sent form counts what the crew and the office have changed at the same time', async ({
