@@ -450,6 +450,9 @@ test('an estimate whose answer was lost is made once, and follows a price that w
   const marcus = await new Office(companyPort, 'marcus.lind').signIn();
   const inventory = async () =>
     (await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026')).data.client;
+  const free = async () => (await inventory()).leads.filter(({ estimate_id }) => !estimate_id);
+  const { lead_id } = (await free())[0]!;
+  await marcus.ask('/leads/assign_lead', { lead_id, lead_estimator: 2 });
   await page.route(
     `**${path}`,
     async (route) => {
@@ -460,13 +463,15 @@ test('an estimate whose answer was lost is made once, and follows a price that w
     { times: 1 },
   );
   await make();
+  await page.getByRole('radio', { name: /^saved meanwhile Marcus Lind/ }).check();
+  await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.locator('#changedTrees')).toContainText('$ 999.00');
   await expect(page.locator('#changedTrees')).toContainText('$ 888.00');
   await page.locator('#applyBtn').click();
   await expect(page).toHaveURL(/estimate\/create/);
   await expect(page.locator('body')).toContainText('$ 999.00');
 
-  expect((await inventory()).leads.filter(({ estimate_id }) => !estimate_id)).toHaveLength(1);
+  expect(await free()).toMatchObject([{ lead_estimator: 2 }]);
 });
 
 test('an estimate that the editor could not open is opened at the next try, and not made again', async ({

@@ -96,7 +96,9 @@ export class TreeInventoryEstimateComponent {
     const answer = await this.service.createEstimate(wanted, this.leadId(), picture);
     // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
-    if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!);
+    // a colleague may have taken the lead that an earlier try has made
+    const seen = answer.isRetry ? null : undefined;
+    if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!, seen);
     this.isSending.set(false);
     if (!answer.data) return this.ask.tell(answer);
     // whoever has closed the dialog meanwhile may be elsewhere
