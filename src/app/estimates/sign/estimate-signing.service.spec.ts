@@ -84,6 +84,14 @@ it('confirms at once, and then mails the confirmed estimate', async () => {
   });
 });
 
+it('a contact whom the server has got only since is no other one', async () => {
+  const email = 'ada@example.com';
+  const withContact = (_id: number) =>
+    ({ ...known, lead: { _id: 20001, projectContact: { _id, email } } }) as EstimateModel;
+  saved = withContact(50001);
+  expect(await sign(withContact(1709629200004), [email])).toBe(true);
+});
+
 it('mails what the user has edited, once', async () => {
   const name = TestBed.inject(EstimateSigning).letterOf(known);
   const letter = { subject: 'Mine', text: '<p>Bye</p>', from: 'me@oak.example' };

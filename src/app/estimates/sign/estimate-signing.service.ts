@@ -192,7 +192,9 @@ export class EstimateSigning {
   private newContact(emails: string[], shown: EstimateModel, now: EstimateModel): ClashText[] {
     const [before, present] = [shown, now].map(contactOf);
     const { _id, email } = before ?? {};
-    if (!_id || !email || !emails.includes(email) || areIdsEqual(_id, present?._id)) return [];
+    // one that was made without network has got another id since
+    const isSame = areIdsEqual(_id, present?._id) || email === present?.email;
+    if (!_id || !email || !emails.includes(email) || isSame) return [];
     const name = this.translate.instant('c.emailTo');
     return [{ name, mine: email, theirs: present?.email ?? '' }];
   }
