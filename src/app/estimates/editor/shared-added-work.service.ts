@@ -28,12 +28,14 @@ export const billedLater = (items: ServiceModel[]): Billing => ({
 });
 
 /**
- * Whether all that was sold is invoiced already. A line that was added since doesn't count: when the crew has called, as it was
- * told to, the office may have added the same work, and the crew's own must not follow by itself.
+ * Whether all that was sold is invoiced already. A line that the office has added since doesn't count: when the crew has called, as
+ * it was told to, that may be the same work, and the crew's own must not follow by itself. What a crew has added since does: who has
+ * agreed to that needn't agree to the next line, too.
  */
 function billingOf(items: ServiceModel[], { lines }: Partial<Billing> = {}): Billing {
-  const isKnown = (id: number) => !lines || lines.includes(id);
-  const sold = items.filter(({ _id, statusId }) => _id && isKnown(_id) && statusId !== DECLINED);
+  const isKnown = ({ _id, is_additional_work }: ServiceModel) =>
+    !lines || is_additional_work || lines.includes(_id!);
+  const sold = items.filter((line) => line._id && isKnown(line) && line.statusId !== DECLINED);
   return { isInvoiced: !!sold.length && sold.every(({ invoiceId }) => invoiceId), lines };
 }
 
