@@ -526,6 +526,32 @@ test('a second tap takes an answer back only if the form can do without it', asy
   await expect(answer('brakes')).toBeChecked();
 });
 
+test('a saved row shows what stands in its panels and columns, and how long its lists are', async ({
+  page,
+}) => {
+  const number = (key: string) => field(key, { type: 'number' });
+  const components = [
+    field('kind', {}),
+    field('size', { type: 'panel', input: false, components: [number('diameter')] }),
+    field('sides', {
+      type: 'columns',
+      input: false,
+      columns: [{ components: [number('height')] }],
+    }),
+    field('cuts', { type: 'datagrid', components: [number('length')] }),
+  ];
+  const cuts = [{ length: 4 }, { length: 3.5 }, { length: 3 }];
+  const trees = [{ kind: 'Elm', diameter: 62.5, height: 18, cuts }];
+  await signIn(page, 'diego.ramos');
+  await openForm(
+    page,
+    { components: [field('trees', { type: 'editgrid', components })] },
+    { trees },
+  );
+  const answers = page.getByRole('listitem').last().locator('[data-name]');
+  await expect(answers).toHaveText(['Elm', '62.5', '18', '3']);
+});
+
 test('a double tap on a bin or a cross removes one row, photo or value', async ({ page }) => {
   const names = ['Diego', 'Nia', 'Lea'];
   const rows = names.map((name) => ({ name }));

@@ -31,6 +31,7 @@ import { clearNumbers, prepareNumbers } from './number-fields';
 import { openEmptyRows, type OpenRow, openRowsOf, reopenRows } from './open-rows';
 import { applyPendingChanges, watchPendingChanges } from './pending-changes';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
+import { showWholeRows } from './saved-rows';
 import { prepareSignatures } from './signature-fields';
 import { keepTypedText } from './typed-text';
 
@@ -364,6 +365,7 @@ function prepare(): void {
   };
   Utils.translateHTMLTemplate = (html) => html;
   keepTypedText();
+  showWholeRows();
   keepHiddenAnswers();
   prepareDates();
   prepareFiles();

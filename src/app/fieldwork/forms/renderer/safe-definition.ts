@@ -51,7 +51,7 @@ const HOLDERS = 'address columns container datagrid editgrid fieldset panel tabl
 );
 
 /** Those among them that only arrange their fields, and have no answer of their own. */
-const LAYOUTS = 'columns fieldset panel table tabs well'.split(' ');
+export const LAYOUTS = 'columns fieldset panel table tabs well'.split(' ');
 
 /** Allowed actions of a form's button. A button that runs a script or asks another server isn't shown. */
 const ACTIONS = ['submit', 'reset'];
@@ -101,7 +101,8 @@ const hasSubmit = (components: FormComponent[]): boolean =>
       nestedOf(one).some((nested) => hasSubmit(nested)),
   );
 
-const nestedOf = ({ components, columns, rows }: Loose): FormComponent[][] =>
+/** The lists of fields in a component that arranges or holds them. */
+export const nestedOf = ({ components, columns, rows }: Loose): FormComponent[][] =>
   [
     components,
     ...listOf(columns).map((column) => column['components']),
