@@ -552,6 +552,30 @@ test('a saved row shows what stands in its panels and columns, and how long its 
   await expect(answers).toHaveText(['Elm', '62.5', '18', '3']);
 });
 
+test('where a pattern or a mask asks for digits, those of an Arabic keyboard are taken', async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      field('code', { validate: { pattern: '[0-9]{4}' } }),
+      field('order', { inputMask: '999-999' }),
+      field('note', {}),
+    ],
+  });
+  for (const [name, typed] of [
+    ['code', '١٢٣٤'],
+    ['order', '١٢٣٤٥٦'],
+    ['note', '٣ أشجار'],
+  ])
+    await page.getByLabel(name).pressSequentially(typed);
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  expect((await sent).postDataJSON().data).toMatchObject({
+    ...{ code: '1234', order: '123-456', note: '٣ أشجار' },
+  });
+});
+
 test('a double tap on a bin or a cross removes one row, photo or value', async ({ page }) => {
   const names = ['Diego', 'Nia', 'Lea'];
   const rows = names.map((name) => ({ name }));

@@ -33,7 +33,7 @@ import { applyPendingChanges, watchPendingChanges } from './pending-changes';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
 import { showWholeRows } from './saved-rows';
 import { prepareSignatures } from './signature-fields';
-import { keepTypedText } from './typed-text';
+import { keepTypedText, takeLatinDigits } from './typed-text';
 
 export interface FormSettings {
   definition: object;
@@ -365,6 +365,7 @@ function prepare(): void {
   };
   Utils.translateHTMLTemplate = (html) => html;
   keepTypedText();
+  takeLatinDigits();
   showWholeRows();
   keepHiddenAnswers();
   prepareDates();

@@ -139,6 +139,9 @@ function safeComponent(component: Loose): FormComponent {
       checks['custom'] = wholeSurvey(listOf(safe['questions']), checks['custom']);
     safe['validate'] = checks;
   }
+  // the office searches for a number, and the company's patterns are written for it
+  const { pattern } = isObject(component['validate']) ? component['validate'] : {};
+  if (safe['inputMask'] || pattern) safe['hasLatinDigits'] = !/[٠-٩۰-۹]/.test(String(pattern));
   if (Array.isArray(safe['rowGroups'])) {
     const groups = listOf(safe['rowGroups']).slice(0, MOST);
     const most = MOST / groups.length;

@@ -1,4 +1,5 @@
 import { Components } from '@formio/js/form';
+import { latinDigits } from '../../../core/text';
 
 type TextControl = HTMLInputElement | HTMLTextAreaElement;
 
@@ -35,5 +36,16 @@ export function keepTypedText(): void {
       control.setSelectionRange(selectionStart, selectionEnd);
     }
     return drawn;
+  };
+}
+
+/** Takes the digits of an Arabic keyboard for Latin ones where a text has to fit a pattern or a mask. */
+export function takeLatinDigits(): void {
+  const text = Components.components.textfield.prototype;
+  const { getValueAt } = text;
+  text.getValueAt = function (this: { component: { hasLatinDigits?: boolean } }, index: number) {
+    const value: unknown = getValueAt.call(this, index);
+    const isNumber = this.component.hasLatinDigits && typeof value === 'string';
+    return isNumber ? latinDigits(value) : value;
   };
 }
