@@ -543,11 +543,18 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const made = await this.creations.create(SyncEndpoints.lead.create, payload, { isQueued });
     this.failed = made === 'failed' ? { content, id } : undefined;
     if (made === 'failed') return undefined;
-    if (made !== 'waiting') return { leadId: made.lead_id, clientId: made.client_id };
     const draft = convertPartialLeadPayloadToLead(snapshot(payload), this.company);
     // the client's contacts, and all else that the payload lacks
     const { leads: _, tasks: __, ...client } = lead.client ?? draft.client!;
-    await this.setDocuments([{ ...draft, client: snapshot(client) }]);
+    draft.client = snapshot(client);
+    if (made !== 'waiting') {
+      const { lead_id: leadId, client_id: clientId } = made;
+      // the network may go before the lead is read, and its estimate is begun all the same
+      const known = { ...draft, _id: leadId, tmp_lead_id: undefined, clientId };
+      await this.recentLeads.mutate({ ...known, id: leadId, localId: Date.now() });
+      return { leadId, clientId };
+    }
+    await this.setDocuments([draft]);
     return { leadId: draft._id, clientId: Number(draft.clientId) };
   }
 
