@@ -281,6 +281,25 @@ it('without network shows the copy, or else what the device knows of the lead', 
   expect([projects.project(), projects.isMissing()]).toEqual([undefined, true]);
 });
 
+it('after a fault of the server shows the copy, until the server says that the project is gone', async () => {
+  const { projects, answer } = start();
+  const loaded = projects.load(20001);
+  await answer(details(20001), reply(20001));
+  await loaded;
+  projects.close();
+
+  const copied = projects.load(20001);
+  await answer(details(20001), {}, 500);
+  expect(await copied).toBe(true);
+  dispatchEvent(new Event('focus'));
+  await answer(details(20001), { status: false, message: 'No such project' }, 404);
+  expect([projects.project(), projects.isMissing(), projects.mayRetry()]).toEqual([
+    undefined,
+    true,
+    false,
+  ]);
+});
+
 it('shows an invoice alone from its project, and keeps it when that can’t be had', async () => {
   const { projects, answer } = start();
   const record = { id: 40002, lead: { lead_id: 20001 }, estimate: { estimate_id: 30001 } };

@@ -165,7 +165,9 @@ export class ProjectService {
     this.last = undefined;
     if (!project) {
       this._isMissing.set(isGone(answer));
-      if (this.isMissing()) this._project.set(undefined);
+      if (!this.isMissing()) return;
+      this._project.set(undefined);
+      this.mayRetry.set(false);
       return;
     }
     const tab = WAY.find((one) => one === this.tab());
