@@ -1,6 +1,8 @@
 import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { beAway } from '../device.ts';
+import { answer, expect, FAULT, settled, signIn, test } from '../fixtures.ts';
 import { coloursOn, fingerOn, openTrees, type Offset } from '../maps/map-page.ts';
+import { stepTo } from '../media/documents.ts';
 import { Office } from '../office.ts';
 
 // the processor draws the map here, so fewer pixels save much time
@@ -115,4 +117,29 @@ test('two people who change one tree keep what only one of them has changed', as
     await page.evaluate(() => dispatchEvent(new Event('focus'))); // as when the user returns to the app
     await expect(page.locator('#treeList')).toContainText('Tree #50');
   });
+});
+
+test('a list of projects that opened during a fault of the server follows it afterwards', async ({
+  page,
+  companyPort,
+}) => {
+  const address = '/estimator/tree_inventory/10026';
+  const names = page.locator('#treeInventoryList .tree-open');
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, address);
+  await expect(names).toHaveCount(1);
+  await settled(page);
+  await stepTo(page, '/estimator/dashboard');
+  await expect(names).toHaveCount(0);
+
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const { data } = await marcus.get<{ data: TreeInventoryData }>('/Treeinventory/fetch/10026');
+  const [{ tis_id: _, points: __, tis_overlay_path: ___, ...project }] = data.client.schemes;
+  await marcus.ask('/treeinventory/save_project', { ...project, tis_name: 'West park' });
+  await page.route('**/Treeinventory/fetch/*', (route) => route.fulfill(FAULT));
+  await stepTo(page, address);
+  await expect(names).toHaveCount(1);
+  await page.unroute('**/Treeinventory/fetch/*');
+  await beAway(page, 1, false);
+  await expect(names.filter({ hasText: 'West park' })).toBeVisible();
 });

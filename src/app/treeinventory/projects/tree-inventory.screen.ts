@@ -30,6 +30,7 @@ import { MapSwitchComponent } from '../../maps/split/map-switch.component';
 import { ConfigService } from '../../company/config.service';
 import type { ClientModel } from '../../company/models/client.model';
 import { UxService } from '../../company/ux.service';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { homePin } from '../home-pin';
 import type { NewProject } from '../project/tree-project.dialog';
 import { TreeInventoryService } from '../tree-inventory.service';
@@ -112,6 +113,7 @@ export class TreeInventoryComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void this.load());
+    refreshOnReturn(() => this.refreshQuietly(), { whileOpen: true });
   }
 
   /** Loads the client and their tree projects, and then opens the project with the id `opened`. */
@@ -132,6 +134,16 @@ export class TreeInventoryComponent {
     this.data.set(data);
     const project = data.client.schemes.find(({ tis_id }) => tis_id === opened);
     if (project) this.loadScheme(project);
+  }
+
+  /** Loads the projects again, as a colleague may add some too. Without an answer, all stays as it is. */
+  private async refreshQuietly(): Promise<void> {
+    const { turn } = this;
+    if (this.isLoading() || !this.client()) return;
+    const { data, failure } = await this.service.fetch(this.clientId());
+    if (turn !== this.turn || this.destroyRef.destroyed || failure) return;
+    this.hasFailed.set(false);
+    this.data.set(data);
   }
 
   protected loadScheme({ tis_id }: TreeProject): void {
