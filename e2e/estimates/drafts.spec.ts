@@ -52,7 +52,8 @@ async function onServer(server: Company, lead = ORCHARD): Promise<unknown> {
   );
   const { estimate_office_notes, estimates_service = [] } = found.estimate ?? {};
   return [
-    estimate_office_notes,
+    // empty notes aren't sent to a draft that the server has without any
+    found.estimate && (estimate_office_notes ?? ''),
     ...estimates_service.map(
       ({ service_name, service_price }) => `${service_name} ${service_price}`,
     ),
