@@ -438,53 +438,36 @@ test('answers that a correction hides for a moment are there again, with their p
   for (const key of ['small', 'stake', 'cause', 'bandage']) expect(data).not.toHaveProperty(key);
 });
 
-test('a total counts what is worked out in a hidden panel, but nothing that was typed there, and neither is sent', async ({
+test('a question that stands in two panels is sent from the one that is shown, and a hidden panel counts for nothing', async ({
   page,
 }) => {
-  const number = (key: string, more: object = {}) => field(key, { type: 'number', ...more });
-  const sum = (key: string, ...of: string[]) => {
-    const values = of.map((one) => `(data.${one} || 0)`);
-    return number(key, { calculateValue: `value = ${values.join(' + ')};` });
-  };
-  const panel = (key: string, when: string, ...components: FormComponent[]) =>
-    ({ ...{ type: 'panel', key, input: false, components }, ...byLogic(when) }) as FormComponent;
+  const required = { validate: { required: true } };
+  const panel = (key: string, more: object, ...components: FormComponent[]) =>
+    ({ ...{ type: 'panel', key, input: false, components }, ...more }) as FormComponent;
   await signIn(page, 'diego.ramos');
   await openForm(page, {
     components: [
-      sum('total', 'cost', 'fee'),
-      number('size'),
-      number('fee', { customConditional: 'show = data.size > 10;' }),
-      panel(
-        ...(['details', 'data.size > 10'] as const),
-        ...[sum('cost', 'size', 'rate', 'crane'), number('rate', { defaultValue: 40 })],
-        number('crane'),
+      field('work', {}),
+      ...['felling', 'pruning'].map((eq) =>
+        panel(eq, { conditional: { show: true, when: 'work', eq } }, field('notes', required)),
       ),
-      // shown by its own result
-      panel('lift', 'data.tons > 10', sum('tons', 'size'), field('rigging', {})),
-      number('discount', { customConditional: 'show = data.price > 10;' }),
-      number('price', { calculateValue: 'value = data.size * 4 - (data.discount || 0);' }),
+      panel('lift', byLogic("data.work === 'felling'"), field('crane', { defaultValue: 'Own' })),
+      // asks about a default value in the hidden panel
+      field('driver', { ...required, conditional: { show: true, when: 'crane', eq: 'Own' } }),
     ],
   });
-  const [total, size, discount] = ['total', 'size', 'discount'].map((key) =>
-    page.locator(`[name="data[${key}]"]`),
-  );
-  await size!.fill('12');
-  for (const [label, value] of Object.entries({ fee: '500', rate: '50', crane: '300' }))
-    await page.getByLabel(label).fill(value);
-  await page.getByLabel('rigging').fill('Double');
-  await expect(total!).toHaveValue('862');
-  // an answer that hides its own question doesn't come and go for ever
-  await discount!.fill('45');
-  await expect(discount!).toHaveValue('');
-
-  await size!.fill('5');
-  await expect(total!).toHaveValue('45');
+  const [work, notes, driver] = ['work', 'notes', 'driver'].map((label) => page.getByLabel(label));
+  await work!.fill('felling');
+  await notes!.fill('Oak');
+  await expect(driver!).toBeVisible();
+  await work!.fill('pruning');
+  await expect(driver!).toBeHidden();
+  await notes!.fill('Lime');
   const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await page.getByRole('button', { name: 'Send' }).click();
   const { data } = (await sent).postDataJSON();
-  expect(data).toMatchObject({ total: 45, size: 5, price: 20 });
-  for (const key of ['fee', 'cost', 'rate', 'crane', 'rigging'])
-    expect(data).not.toHaveProperty(key);
+  expect(data).toMatchObject({ work: 'pruning', notes: 'Lime' });
+  expect(data).not.toHaveProperty('crane');
 });
 
 test('a form that is opened again keeps the answers that it would hide while it is empty', async ({

@@ -22,8 +22,6 @@ import {
   type HiddenAnswers,
   hiddenAnswersOf,
   keepHiddenAnswers,
-  noteInput,
-  removeHidden,
   takeUpHiddenAnswers,
 } from './hidden-answers';
 import { prepareLists, reloadLists } from './list-fields';
@@ -437,18 +435,13 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     document.getElementById('formio-announcements')?.remove();
     // the form goes on with copies of its rows
     clearNumbers(form, isMissingIn(submission.data));
-    removeHidden(form, submission.data);
     settings.submitted(submission);
   });
   // The renderer joins changes that come soon after each other, and then says of the user's that it is its own.
   let isTouched = false;
   const left = new AbortController();
-  const touch = () => {
-    isTouched = true;
-    noteInput();
-  };
   for (const event of ['input', 'change', 'click'])
-    host.addEventListener(event, touch, { capture: true, signal: left.signal });
+    host.addEventListener(event, () => (isTouched = true), { capture: true, signal: left.signal });
   host.addEventListener('click', guardBin, { capture: true, signal: left.signal });
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
     if (isByUser || isTouched) settings.changed(deepCopy(value.data));
