@@ -232,10 +232,10 @@ export const holdNext = (page: Page, address: string): Promise<Route> =>
   new Promise((resolve) => void page.route(address, resolve, { times: 1 }));
 
 /** Answers the latest question. It leaves by itself, but not while the keyboard is in it. */
-export async function answer(page: Page, name: 'Yes' | 'No'): Promise<void> {
+export async function answer(page: Page, name: 'Yes' | 'No', timeout?: number): Promise<void> {
   const button = page.getByRole('button', { name, exact: true }).last();
-  await button.focus();
-  await button.click();
+  await button.focus({ timeout });
+  await button.click({ timeout });
 }
 
 /** Saves the estimate that is open in the editor, although some of its work has no price. */
@@ -330,7 +330,7 @@ export async function signOut(page: Page): Promise<void> {
       if (!(await logout.isVisible())) await page.locator('#usMenu').click({ timeout: 8000 });
       await logout.click({ timeout: 8000 });
     }
-    await answer(page, 'Yes');
+    await answer(page, 'Yes', 8000);
     await expect(signInForm).toBeVisible({ timeout: 8000 });
   }).toPass({ timeout: 60_000 });
 }

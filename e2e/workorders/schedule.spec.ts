@@ -48,6 +48,8 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   await expectTimes(events, [...begun, '01:00 - 02:15', '02:45 - 04:30']);
 
   // Escape gives a drag up
+  // far from the edge, where the plan would scroll for as long as the pointer is there
+  await events.nth(2).evaluate((it) => it.scrollIntoView({ block: 'center', behavior: 'instant' }));
   const third = await middleOf(events.nth(2));
   await page.mouse.move(...third);
   await page.mouse.down();
