@@ -470,6 +470,29 @@ test('a question that stands in two panels is sent from the one that is shown, a
   expect(data).not.toHaveProperty('crane');
 });
 
+test('a total that is sent no longer counts what the last answer has hidden below it', async ({
+  page,
+}) => {
+  const number = (key: string, more: object = {}) => field(key, { type: 'number', ...more });
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [
+      number('total', { calculateValue: 'value = (data.size || 0) + (data.fee || 0);' }),
+      number('size'),
+      number('fee', { customConditional: 'show = data.size > 10;' }),
+    ],
+  });
+  const size = page.getByLabel('size');
+  await size.fill('12');
+  await page.getByLabel('fee').fill('500');
+  await expect(page.getByLabel('total')).toHaveValue('512');
+  await size.fill('5');
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({ size: 5, total: 5 });
+});
+
 test('a form that is opened again keeps the answers that it would hide while it is empty', async ({
   page,
 }) => {

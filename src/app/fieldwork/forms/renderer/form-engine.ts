@@ -457,6 +457,9 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     // a field with a mask takes over what was typed in a timer of its own
     await new Promise((resolve) => setTimeout(resolve, 1));
     applyPendingChanges();
+    // a total above a question that this has just hidden still counts its answer
+    form.triggerChange({ isRecount: true });
+    applyPendingChanges();
     return submit.apply(form, given);
   };
 
