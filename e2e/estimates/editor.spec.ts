@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { beAway } from '../device.ts';
-import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
+import { addressOf, openAdditionalWork, todaysJobs } from '../fieldwork/jobs.ts';
 import { skipAroundMidnight } from '../fieldwork/midnight.ts';
 import {
   answer,
@@ -234,9 +234,7 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
 }) => {
   const [, , job] = await todaysJobs(company);
   await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job!));
-  await page.locator('#jobMenu').click();
-  await page.getByRole('button', { name: 'Additional work' }).click();
+  await openAdditionalWork(page, job!);
   await expect(page.getByRole('heading', { name: 'Additional work' })).toBeVisible();
   const editor = page.url();
   const line = (name: string) => page.locator('services-view').getByRole('button', { name });
@@ -284,9 +282,7 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   skipAroundMidnight();
   const [, job] = await todaysJobs(company); // it is in progress
   await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job!));
-  await page.locator('#jobMenu').click();
-  await page.getByRole('button', { name: 'Additional work' }).click();
+  await openAdditionalWork(page, job!);
   await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
   await expect(page).toHaveURL(/\/fieldworker\/service/);
   await settled(page);
@@ -322,9 +318,7 @@ test('a crew that goes back while its added work is being sent isn’t asked whe
 }) => {
   const [, job] = await todaysJobs(company);
   await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job!));
-  await page.locator('#jobMenu').click();
-  await page.getByRole('button', { name: 'Additional work' }).click();
+  await openAdditionalWork(page, job!);
   await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   const hanging = holdNext(page, '**/add_additional_services');
@@ -355,9 +349,7 @@ test('a crew that adds more after the app has ended on a line that hangs adds ea
     await answer(page, 'Yes');
   };
   await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job!));
-  await page.locator('#jobMenu').click();
-  await page.getByRole('button', { name: 'Additional work' }).click();
+  await openAdditionalWork(page, job!);
   const hanging = holdNext(page, '**/add_additional_services');
   await addLine('Stump grinding');
   await hanging;

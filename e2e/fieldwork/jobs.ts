@@ -24,6 +24,13 @@ export async function todaysJobs(
 export const addressOf = ({ id, formatted_event_start }: AgendaEntry) =>
   `/fieldworker/job/${id}/${formatted_event_start.slice(0, 10)}`;
 
+/** Opens the editor in which a crew adds work to the estimate of its job. */
+export async function openAdditionalWork(page: Page, job: AgendaEntry): Promise<void> {
+  await page.goto(addressOf(job));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
+}
+
 /** Enters times of the first minutes of the day into a job's summary. */
 export async function fillTimes(page: Page): Promise<void> {
   skipAroundMidnight();

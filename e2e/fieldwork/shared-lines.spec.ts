@@ -4,7 +4,7 @@ import type { Team } from '../../server/workorders/records.ts';
 import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
-import { addressOf, fillTimes, todaysJobs } from './jobs.ts';
+import { addressOf, fillTimes, openAdditionalWork, todaysJobs } from './jobs.ts';
 
 const [NEW, DECLINED, COMPLETED] = [0, 1, 2];
 
@@ -257,9 +257,7 @@ test('a crew whose extra work nobody would bill, as the office has invoiced the 
   const estimate = async () =>
     (await olivia.get<{ data: Estimate }>(`/estimates/fetch/${job.estimate_id}`)).data;
   await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job));
-  await page.locator('#jobMenu').click();
-  await page.getByRole('button', { name: 'Additional work' }).click();
+  await openAdditionalWork(page, job);
   await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   const { workorder_id, estimates_service } = await estimate();
@@ -292,9 +290,7 @@ test('extra work that a crew has to call the office about is not added by itself
     (await olivia.get<{ data: Estimate }>(`/estimates/fetch/${job.estimate_id}`)).data;
   const waiting = page.locator('#usWaiting');
   await signIn(page, 'diego.ramos');
-  await page.goto(addressOf(job));
-  await page.locator('#jobMenu').click();
-  await page.getByRole('button', { name: 'Additional work' }).click();
+  await openAdditionalWork(page, job);
   await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
   await goOffline(context, appUrl);
   await page.getByRole('button', { name: 'Save', exact: true }).click();

@@ -27,6 +27,13 @@ async function tapMap(page: Page, ...places: [x: number, y: number][]): Promise<
 
 const selected = (page: Page) => page.locator('#treeList .tree-row._selected');
 
+/** Makes an estimate from the trees on the map, for this lead or for a new one. */
+async function makeEstimate(page: Page, lead?: number): Promise<void> {
+  await page.locator('#treeEstimate').click();
+  if (lead) await page.locator(`#treeEstimateLead${lead}`).click();
+  await page.locator('#treeEstimateSelect').click();
+}
+
 test('trees are recorded in a new project, and each has a number of its own', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/profile/10003');
@@ -353,11 +360,7 @@ test('an estimate that is made again for fewer trees asks what becomes of the ot
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  const make = async () => {
-    await page.locator('#treeEstimate').click();
-    await page.locator('#treeEstimateLead20051').click();
-    await page.locator('#treeEstimateSelect').click();
-  };
+  const make = () => makeEstimate(page, 20051);
   const lines = page.getByText(/^Tree #\d+$/);
   await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
   await expect(selected(page)).toHaveCount(8);
@@ -390,9 +393,7 @@ test('lines that were removed from an estimate come back only if the user wants 
   const make = async (count: number) => {
     await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
     await expect(selected(page)).toHaveCount(count);
-    await page.locator('#treeEstimate').click();
-    await page.locator('#treeEstimateLead20051').click();
-    await page.locator('#treeEstimateSelect').click();
+    await makeEstimate(page, 20051);
   };
   await make(8);
   await expect(lines).toHaveCount(8);
@@ -424,10 +425,6 @@ test('an estimate whose answer was lost is made once, and follows a price that w
 }) => {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
-  const make = async () => {
-    await page.locator('#treeEstimate').click();
-    await page.locator('#treeEstimateSelect').click();
-  };
   const path = '/treeinventory/create_estimate';
   await page.route(
     `**${path}`,
@@ -437,7 +434,7 @@ test('an estimate whose answer was lost is made once, and follows a price that w
     },
     { times: 1 },
   );
-  await make();
+  await makeEstimate(page);
   await expectTold(page, 'check your internet connection');
   await page.reload(); // the phone has ended the app
 
@@ -462,7 +459,7 @@ test('an estimate whose answer was lost is made once, and follows a price that w
     },
     { times: 1 },
   );
-  await make();
+  await makeEstimate(page);
   await page.getByRole('radio', { name: /^saved meanwhile Marcus Lind/ }).check();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.locator('#changedTrees')).toContainText('$ 999.00');
@@ -480,10 +477,6 @@ test('an estimate that the editor could not open is opened at the next try, and 
 }) => {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
-  const make = async () => {
-    await page.locator('#treeEstimate').click();
-    await page.locator('#treeEstimateSelect').click();
-  };
   // the line dies right after the answer
   const creation = '**/treeinventory/create_estimate';
   const rest = '**/app/**';
@@ -491,13 +484,13 @@ test('an estimate that the editor could not open is opened at the next try, and 
     await page.route(rest, (later) => later.abort());
     await route.continue();
   });
-  await make();
+  await makeEstimate(page);
   await expectTold(page, 'You are in offline mode');
   await page.unroute(creation);
   await page.unroute(rest);
   await expect(offlineNote(page)).toBeHidden();
 
-  await make();
+  await makeEstimate(page);
   await expect(page).toHaveURL(/estimate\/create/);
   await expect(page.getByText(/^Tree #\d+$/).first()).toBeVisible();
   const marcus = await new Office(companyPort, 'marcus.lind').signIn();
@@ -509,7 +502,7 @@ test('an estimate that the editor could not open is opened at the next try, and 
 
   // once it has been open, "New" is another one
   await page.goto('/estimator/tree_inventory_scheme/90001?clientId=10026');
-  await make();
+  await makeEstimate(page);
   await expect(page).toHaveURL(/estimate\/create/);
   expect(await free()).toHaveLength(2);
 });
