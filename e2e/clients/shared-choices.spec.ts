@@ -7,6 +7,21 @@ import { Office } from '../office.ts';
 const SANA = 3;
 const whitlock = 10002;
 
+test('a lead that nobody has is given to somebody without a question', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await marcus.ask('/leads/assign_lead', { lead_id: 20071, lead_estimator: null });
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/lead/20071');
+  await page.getByText('Unassigned').click();
+  await page.getByRole('option', { name: 'Sana Okafor' }).click();
+  const estimator = async () =>
+    (await marcus.get<{ data: { lead: Lead } }>('/leads/fetch/20071')).data.lead.lead_estimator;
+  await expect.poll(estimator).toBe(SANA);
+});
+
 test('who gives a lead to somebody, names an address or classifies work after a colleague has done so is asked', async ({
   page,
   company,

@@ -4,9 +4,10 @@ import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
 import type { Call } from '../offline/queue/temporary-ids';
 import type { RawEstimate } from '../company/models/estimate.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import { SharedLead } from './shared-lead.service';
 
-const idOrNull = (id: unknown) => Number(id) || null;
+const idOrNull = (id: unknown) => (id === NOT_ASSIGNED ? null : Number(id) || null);
 
 /** Gives a lead to an estimator. If a colleague has given it to somebody else meanwhile, the user is asked. */
 @Service()
