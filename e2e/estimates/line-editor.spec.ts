@@ -218,7 +218,8 @@ test('a photo outlasts an app that ends during its upload', async ({ page, conte
   const tab = await context.newPage();
   await tab.goto(EDITOR);
   await lines(tab).getByRole('button', { name: 'Crown cleaning' }).click();
-  await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();
+  // it waits, or is being sent again
+  await expect(tab.getByRole('button', { name: 'oak.jpg' })).toBeVisible();
   await expectDrawn(tab.locator('line-files img'));
 
   // it isn't sent for a line that is gone
