@@ -312,6 +312,28 @@ test('a price that is typed at a desk stays while a phone sends its lines one af
   ]);
 });
 
+test('two devices remove a line each while one is on a slow line: the others stay', async ({
+  page,
+  server,
+}) => {
+  const names = ['Crown cleaning', 'Brush hauling', 'Stump grinding', 'Tree removal'];
+  for (const name of names) {
+    await price(page, name, '100');
+    await page.goBack();
+  }
+  const left = (...names: string[]) => ['', ...names.map((name) => `${name} 100`)];
+  await expect.poll(() => onServer(server)).toEqual(left(...names));
+  const removing = '/estimates/deleteEstimateDraftItem';
+  const late = holdNext(page, `**${removing}`);
+  await remove(page, 'Brush hauling');
+  const call = await late;
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  await desk.ask(removing, { ...ORCHARD, criteria: { serviceIndex: 0 } });
+  await call.continue();
+  await expect.poll(() => onServer(server)).toEqual(left('Stump grinding', 'Tree removal'));
+  await expect(lines(page)).toHaveText([/Stump grinding/, /Tree removal/]);
+});
+
 test('what the draft has got on another device is shown before the save, and saved', async ({
   page,
   server,

@@ -12,6 +12,7 @@ import type { WorkingEstimate } from '../working-estimate.model';
 import {
   changeOf,
   Draft,
+  forgetLine,
   forgetSent,
   hasArrived,
   isDisputed,
@@ -151,22 +152,30 @@ export class DraftSender {
 
   /** Removes deleted lines on the server. False if that failed: later lines would go to the wrong place. */
   private async sendRemoved(draft: Draft): Promise<boolean> {
-    const ids = draft.progress.removed.filter((id) => !isDisputed(draft, id));
-    if (!ids.length) return true;
+    const { progress } = draft;
+    const id = progress.removed.find((id) => !isDisputed(draft, id));
+    if (id === undefined) return true;
     const { data, failure } = await this.read(draft);
     if (failure) return false;
-    const lines = [...(data?.estimates_service ?? [])];
-    for (const id of ids) {
-      const serviceIndex = lines.findIndex(({ tempId }) => Number(tempId) === id);
-      if (serviceIndex >= 0) {
-        const criteria = { serviceIndex };
-        const answer = await this.change(draft, '/estimates/deleteEstimateDraftItem', { criteria });
-        if (answer.failure) return false;
-        lines.splice(serviceIndex, 1);
+    const lines = idsOf(data);
+    const serviceIndex = lines.indexOf(id);
+    if (serviceIndex >= 0) {
+      const criteria = { serviceIndex };
+      const answer = await this.change(draft, '/estimates/deleteEstimateDraftItem', { criteria });
+      if (answer.failure) return false;
+      const now = await this.read(draft);
+      if (now.failure) return false;
+      const left = idsOf(now.data);
+      // If another device has removed an earlier line while the call was on its way, the place was that of a later one.
+      const wrong = left.includes(id) && lines.slice(serviceIndex).find((it) => !left.includes(it));
+      if (wrong) {
+        forgetLine(progress, wrong);
+        await this.joining.joinContent(draft, now.data!);
+        return this.sendRemoved(draft);
       }
-      draft.progress.removed = draft.progress.removed.filter((other) => other !== id);
-      delete draft.progress.seen?.[id];
     }
+    progress.removed = progress.removed.filter((other) => other !== id);
+    delete progress.seen?.[id];
     return this.sendRemoved(draft);
   }
 
@@ -230,6 +239,10 @@ export class DraftSender {
     });
   }
 }
+
+/** The `tempId`s of the server's lines, in their order. */
+const idsOf = (draft?: RawEstimateDraft) =>
+  (draft?.estimates_service ?? []).map(({ tempId }) => Number(tempId));
 
 /** Whether the call for a line, or without one for the fields, replaces something that the server has. */
 const isOverwriting = (draft: Draft, line?: ServiceModel) =>

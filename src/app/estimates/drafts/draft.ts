@@ -171,13 +171,15 @@ export const keysOf = ({ uuid, filepath }: FileModel): string[] =>
 
 /** Notes that the server has no draft, or none any longer, so that all lines are sent again. */
 export function forgetSent({ progress }: Draft): void {
-  const { lines, seen = {} } = progress;
   progress.disputed = [];
   // what is sent from now on may reach no draft, so only the first time tells what the server had
   if (!progress.parted && wasSent(progress)) Object.assign(progress, partingOf(progress));
-  for (const [id, change] of Object.entries(lines)) {
-    delete change.isSent;
-    delete change.lacksPhotos;
-    delete seen[id];
-  }
+  for (const id of Object.keys(progress.lines)) forgetLine(progress, Number(id));
+}
+
+/** Notes that the server has a line no longer, so that it is sent again. */
+export function forgetLine({ lines, seen }: Progress, id: number): void {
+  delete lines[id]?.isSent;
+  delete lines[id]?.lacksPhotos;
+  delete seen?.[id];
 }
