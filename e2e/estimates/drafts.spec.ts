@@ -13,7 +13,7 @@ import {
   signOut,
   test,
 } from '../fixtures.ts';
-import { goOffline, goOnline } from '../media/strip.ts';
+import { add, expectNames, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 /** Two leads that have no estimate yet. */
@@ -225,6 +225,34 @@ test('notes that are typed at a desk stay when a phone on a slow line opens the 
   isTyped.resolve();
   await settled(page);
   expect(await onServer(server)).toEqual(['Gate code 4711']);
+});
+
+test('a photo stays in a draft when the list of another device arrives late without it; a deleted one leaves', async ({
+  page,
+  server,
+}) => {
+  const phone = await new Office(server.port, 'olivia.hart').signIn();
+  interface Files {
+    pre_uploaded_client_files?: { id?: number; name: string }[];
+  }
+  const onPhone = async () => {
+    const path = '/estimates/getDraftEstimate';
+    const { lead } = await phone.ask<{ lead: { estimate: Files } }>(path, ORCHARD);
+    return lead.estimate.pre_uploaded_client_files ?? [];
+  };
+  const strip = page.locator('estimate-files');
+  for (const name of ['yard.jpg', 'oak.jpg', 'elm.jpg']) await add(strip, await photo(page, name));
+  const uploaded = async () => (await onPhone()).filter(({ id }) => id);
+  await expect.poll(uploaded).toHaveLength(3);
+  await settled(page);
+
+  const [yard, , elm] = await onPhone();
+  await phone.ask(`/files/${elm!.id}/delete`, {});
+  const late = { pre_uploaded_client_files: [yard] };
+  await phone.ask('/estimates/setEstimateDraftField', { ...ORCHARD, ...late });
+  await page.reload();
+  await expect.poll(onPhone).toMatchObject([{ name: 'yard.jpg' }, { name: 'oak.jpg' }]);
+  await expectNames(strip, [/yard/, /oak/]);
 });
 
 test('a line keeps the price of another device when its text is changed here; two prices are a question', async ({

@@ -2,8 +2,12 @@ import { inject, Service } from '@angular/core';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { type Choices, type Clash, saysSame } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
+import { serverPathOf } from '../../offline/queue/save-body';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
+import { ConfigService } from '../../company/config.service';
 import type { RawEstimateDraft } from '../../company/models/estimate-draft.model';
+import type { FileModel } from '../../company/models/file.model';
+import { fullAddress } from '../../company/models/server-image';
 import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
 import { EstimateState } from '../estimate-state.service';
@@ -16,12 +20,16 @@ import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import type { Draft, Progress } from './draft';
 import { draftFieldsOf } from './draft-fields';
-import { briefRow, type LineForm, takeFiles, takeFromServer } from './server-draft';
+import { briefRow, type LineForm, missingFiles, takeFiles, takeFromServer } from './server-draft';
+
+/** How long a draft waits for the server to say whether it still has a file, in milliseconds. */
+const LONGEST_WAIT = 10_000;
 
 /** Joins a draft of this device with the one that the server keeps, into which other devices write too. */
 @Service()
 export class DraftJoining {
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly config = inject(ConfigService);
   private readonly images = inject(ImageBackupService);
   private readonly pricing = inject(EstimatePricing);
   private readonly state = inject(EstimateState);
@@ -36,12 +44,24 @@ export class DraftJoining {
    */
   async join(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
     const { estimate } = draft;
+    const server = this.read(raw);
+    const missing = missingFiles(draft, server);
+    const isThere = await Promise.all(missing.map((file) => this.isOnServer(file)));
+    const lost = missing.filter((_, place) => isThere[place]);
     const isHeld = !!(await this.heldScheme(estimate)) || this.state.schemeIsStoring();
     const { scheme } = estimate;
-    takeFiles(draft, this.read(raw), { ...raw });
+    takeFiles(draft, server, { ...raw }, lost);
     // the server doesn't have this drawing yet
     if (isHeld) estimate.scheme = scheme;
     return this.joinContent(draft, raw, choices);
+  }
+
+  private isOnServer({ filepath }: FileModel): Promise<boolean> {
+    const address = fullAddress(serverPathOf(filepath), this.config.url());
+    return fetch(address, { method: 'HEAD', signal: AbortSignal.timeout(LONGEST_WAIT) }).then(
+      ({ ok }) => ok,
+      () => false,
+    );
   }
 
   /** Like `join`, but without the files and the drawing, which may still be on their way to the server. */

@@ -51,8 +51,14 @@ export function addFilesOf({ estimate, progress }: Draft, files: FileModel[]): v
   const isNew = (file: FileModel) => !keysOf(file).some((key) => known.has(key));
   // the drawing of the scheme is a field of its own
   own.push(...files.filter((file) => isNew(file) && !isScheme(file.filepath)));
+  noteFiles({ estimate, progress });
+}
+
+/** Notes that the server lacks the list of files as it is now. */
+export function noteFiles({ estimate, progress }: Omit<Draft, 'key'>): void {
+  const { time = 0 } = progress.fields[FILES] ?? {};
   for (const [name, value] of Object.entries(createPayloadForDraftFilesWithPdf(estimate)))
-    progress.fields[name] = { time: change.time, value: deepClone(value) };
+    progress.fields[name] = { time, value: deepClone(value) };
 }
 
 /**

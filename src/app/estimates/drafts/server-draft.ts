@@ -8,9 +8,9 @@ import type { ServiceModel } from '../../company/models/service.model';
 import { allLines } from '../lines/line-order';
 import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-shape';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { changeOf, type Draft, isLineSent, isUnsent } from './draft';
+import { changeOf, type Draft, isLineSent, isUnsent, keysOf } from './draft';
 import { draftFieldsOf, FILES } from './draft-fields';
-import { addFilesOf, joinFiles, locateFiles, mergedFields } from './merge-drafts';
+import { addFilesOf, joinFiles, locateFiles, mergedFields, noteFiles } from './merge-drafts';
 
 /** Converts a line to the form in which it is sent, and back. */
 export interface LineForm {
@@ -108,20 +108,49 @@ export function takeFromServer(
 
 const rowsOf = (body: Payload): Payload[] => listIn(body.estimates_service);
 
-/** Takes over the files of the server's draft, and the drawing of its scheme, unless the user has changed them. */
+/**
+ * The files that this device has sent, but the server's list lacks. Either another device has deleted them, which deletes them on
+ * the server too, or its list was still on its way when this device sent its own.
+ */
+export function missingFiles(
+  { estimate, progress }: Draft,
+  { clientFiles = [] }: Partial<WorkingEstimate>,
+): FileModel[] {
+  const keysIn = (files: FileModel[]) => new Set(files.flatMap(keysOf));
+  const sent = keysIn((progress.seen?.[FILES]?.at(-1) ?? []) as FileModel[]);
+  const listed = keysIn(clientFiles);
+  return estimate.clientFiles.filter((file) => {
+    const keys = keysOf(file);
+    // who deletes a copy from the company's library doesn't delete the file at its address
+    const isDeletable =
+      !!file.id && galleryActions(file.filepath).allowDelete && !isOfLibrary(file.filepath);
+    return isDeletable && keys.some((key) => sent.has(key)) && !keys.some((key) => listed.has(key));
+  });
+}
+
+const isOfLibrary = (path: unknown) => /file_library/.test(String(path));
+
+/**
+ * Takes over the files of the server's draft, and the drawing of its scheme, unless the user has changed them. `lost`: files that
+ * the server's list lacks although nobody has deleted them. They stay, and the list is sent again.
+ */
 export function takeFiles(
   draft: Draft,
   server: Partial<WorkingEstimate>,
   raw: Record<string, unknown>,
+  lost: FileModel[] = [],
 ): void {
   const { estimate } = draft;
-  const files = withPresentMap(server, estimate.clientFiles);
+  const files = [...withPresentMap(server, estimate.clientFiles), ...lost];
   addFilesOf(draft, files);
   const clientFiles = joinFiles(estimate.clientFiles, files);
   const { estimatePdfFiles, scheme } = server;
   // a map of the trees that the draft was made of stands among the other files
   const isThere = raw[FILES] || listIn(raw['client_files']).length;
-  if (isThere && !isUnsent(draft, FILES)) Object.assign(estimate, { clientFiles });
+  if (isThere && !isUnsent(draft, FILES)) {
+    Object.assign(estimate, { clientFiles });
+    if (lost.length) noteFiles(draft);
+  }
   if (raw['estimate_pdf_files'] && !isUnsent(draft, 'estimate_pdf_files'))
     Object.assign(estimate, { estimatePdfFiles });
   if (raw['presave_scheme'] && !isUnsent(draft, 'presave_scheme'))
