@@ -99,6 +99,23 @@ test('whoever puts work on hold is told for which days its crews are still plann
   await expectTold(page, 'Crews are still planned for this work: 05/06/2031');
 });
 
+test('whoever deletes planned work from its estimate is told for which day its crew is still planned', async ({
+  page,
+  company,
+}) => {
+  await confirmAndPlan(await new StoryOffice(company.port, 'marcus.lind').signIn());
+  await signIn(page, 'olivia.hart');
+  const ids = 'client_id=10046&lead_id=20046&estimate_id=30045';
+  await page.goto(`/estimator/estimate/create?type=estimate&${ids}`);
+  await page.locator('#estimateLineMenu0').click();
+  await press(page, 'Delete');
+  await answer(page, 'Yes');
+  await page.getByRole('button', { name: 'Stump grinding' }).click();
+  await page.locator('#servSave').click();
+  await page.locator('#estimateSubmit').click();
+  await expectTold(page, 'Crews are still planned for this work: 05/06/2031');
+});
+
 test('whoever changes or finishes planned work is told if its jobs lack a line, or have none left to do', async ({
   page,
   company,

@@ -36,6 +36,15 @@ it.each([
   expect(told).toEqual(isTold ? ['a.crewsStillPlanned 05/06/2031'] : []);
 });
 
+it('tells of a job whose only line was deleted, but not of one that was planned without any', async () => {
+  const job = { event_date_time: '2031-05-07 08:00:00', schedule_event_service: [] };
+  const jobs = [
+    { ...job, event_services: [7] },
+    { ...job, event_date_time: '2031-05-08 08:00:00' },
+  ];
+  expect(await toldOf('tellNeedless', jobs)).toEqual(['a.crewsStillPlanned 05/07/2031']);
+});
+
 it('names the days of work that is put off, but not today when its crew has finished', async () => {
   const [today, tomorrow] = ['2031-05-06 08:00:00', '2031-05-07 08:00:00'];
   const jobs = [{ event_date_time: today, event_state: FINISHED }, { event_date_time: tomorrow }];

@@ -35,18 +35,18 @@ export class PlannedJobs {
   /**
    * Names the days on which a crew would come for nothing, as no line of its job is left to do. A client calls that they
    * no longer want their roots fed, and that was all that was planned for Tuesday; or a crew has done the work of two
-   * days in one.
+   * days in one. Lines that were deleted are still named by `event_services`.
    */
   async tellNeedless(workorderId: number): Promise<void> {
     const jobs = await this.jobsOf(workorderId);
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     const isNeedless = (job: ScheduleEvent) => {
       const statuses = (job.schedule_event_service ?? []).map((line) => line.service_status);
+      const hadLines = !!toArray(job.event_services).length;
+      const isNothingLeft = statuses.length ? statuses.every(Boolean) : hadLines;
       // many a crew taps "Start work" only at the end of its job, or not at all
       const isDone = job.event_date_time <= now && statuses.includes(COMPLETED);
-      return (
-        job.event_state < IN_PROGRESS && !!statuses.length && statuses.every(Boolean) && !isDone
-      );
+      return job.event_state < IN_PROGRESS && isNothingLeft && !isDone;
     };
     this.tell('a.crewsStillPlanned', jobs.filter(isNeedless));
   }

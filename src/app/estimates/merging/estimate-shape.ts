@@ -108,6 +108,14 @@ export function deletedIn(body: Payload, saved: Payload, seen: Payload[]): unkno
   return idsIn([saved]).filter((id) => id && known.has(id) && !kept.has(id));
 }
 
+/** Whether a save takes back work that was still to be done: a line is gone, or declined now. */
+export function takesBack(body: Payload, seen: Payload[]): boolean {
+  const wanted = (saves: Payload[]) =>
+    saves.flatMap(allLinesIn).filter((line) => line.id && !Number(line.service_status));
+  const kept = new Set(wanted([body]).map(({ id }) => id));
+  return wanted(seen).some(({ id }) => !kept.has(id));
+}
+
 /** Adds to the lines of a save the day for which each is planned. `days`: by the ids of the lines. */
 export function withPlan(save: Payload, days: Map<number, string>): Payload {
   const noted = (line: Payload): Payload => {

@@ -20,6 +20,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
+import { takesBack } from '../merging/estimate-shape';
 import { schemeSeen } from '../scheme/scheme-state';
 import { audienceOf, goesToOthers, recipientsOf } from '../recipients';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
@@ -179,7 +180,10 @@ export class EstimateSaving {
     await this.drafts.removeEstimateDrafts(estimate);
     if (this.state.isOpen(estimate)) await this.lastSave.keep(info);
     if (isWaiting) return {};
-    if (made.workorder_id) void this.planned.tellMissing(made.workorder_id, added);
+    if (made.workorder_id) {
+      void this.planned.tellMissing(made.workorder_id, added);
+      if (takesBack(payload, versions)) void this.planned.tellNeedless(made.workorder_id);
+    }
     return savedBy(made);
   }
 
