@@ -304,6 +304,26 @@ test('a line keeps the price of another device when its text is changed here; tw
   ]);
 });
 
+test('a price that a late call of another device has undone is told', async ({ page, server }) => {
+  await price(page, 'Stump grinding', '100');
+  await expect.poll(() => onServer(server)).toEqual(['', 'Stump grinding 100']);
+  const phone = await new Office(server.port, 'olivia.hart').signIn();
+  const { lead } = await phone.ask<{ lead: { estimate: Draft } }>(
+    '/estimates/getDraftEstimate',
+    ORCHARD,
+  );
+  await page.locator('#servTotal').fill('120');
+  await expect.poll(() => onServer(server)).toEqual(['', 'Stump grinding 120']);
+  await page.goBack();
+  await settled(page);
+  const [line] = lead.estimate.estimates_service;
+  const estimates_service = { ...line, service_description: 'Two stumps at the fence' };
+  await phone.ask('/estimates/setEstimateDraftService', { ...ORCHARD, estimates_service });
+  await page.reload();
+  await expect(page.getByText(/Stump grinding\W+Another device has put back/)).toBeVisible();
+  await expect(lines(page)).toHaveText([/Stump grinding.*100/]);
+});
+
 test('a price that is typed at a desk stays while a phone sends its lines one after the other', async ({
   page,
   context,

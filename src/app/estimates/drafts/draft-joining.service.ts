@@ -1,4 +1,8 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
+import { questionAbout } from '../../core/text';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { type Choices, type Clash, saysSame } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
@@ -28,11 +32,13 @@ const LONGEST_WAIT = 10_000;
 /** Joins a draft of this device with the one that the server keeps, into which other devices write too. */
 @Service()
 export class DraftJoining {
+  private readonly alert = inject(AlertService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly images = inject(ImageBackupService);
   private readonly pricing = inject(EstimatePricing);
   private readonly state = inject(EstimateState);
+  private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
   /** The drafts of estimates that wait for the network, as they were when these were saved. */
@@ -69,6 +75,11 @@ export class DraftJoining {
     const { estimate } = draft;
     const form = this.lineForm(estimate);
     const joined = takeFromServer(draft, this.read(raw), { ...raw }, form, choices);
+    if (joined.changedBack.length && !choices) {
+      const text = this.translate.instant('a.changedBack');
+      const about = questionAbout(text, estimate.client.name, ...joined.changedBack);
+      this.alert.info({ text: about, timeout: READING_TIME, unique: 'changedBack' });
+    }
     if (joined.isChanged) await this.showChanged(estimate);
     return joined.clashes;
   }

@@ -25,6 +25,7 @@ import {
 import { DraftJoining } from './draft-joining.service';
 import { FILES } from './draft-fields';
 import { addFilesOf } from './merge-drafts';
+import { noteReplaced } from './server-draft';
 
 /** The fields that name files, which only the editor uploads to a draft. */
 const FILE_FIELDS = [FILES, 'estimate_pdf_files', 'presave_scheme'];
@@ -188,7 +189,9 @@ export class DraftSender {
     // a new line may be lost on its way: then no other device has deleted it
     (draft.progress.seen ??= {})[id] ??= [null];
     const sent = isLeft ? withoutHeldPhotos(line) : line;
-    const answered = noteSending(draft, { [id]: this.joining.rowOf(sent, draft.estimate) });
+    const row = this.joining.rowOf(sent, draft.estimate);
+    noteReplaced(draft.progress, id, row);
+    const answered = noteSending(draft, { [id]: row });
     const { failure } = await this.change(draft, '/estimates/setEstimateDraftService', {
       estimates_service: itemForBackend(sent, { clientId, leadId, isKnown: false, crew }),
     });

@@ -3,7 +3,7 @@ import { getFormattedService, type ServiceModel } from '../../company/models/ser
 import { itemForBackend } from '../saving/item-for-backend';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { isLineSent, newDraft } from './draft';
-import { briefRow, type LineForm, takeFiles, takeFromServer } from './server-draft';
+import { briefRow, type LineForm, noteReplaced, takeFiles, takeFromServer } from './server-draft';
 
 const order = { clientId: 1, leadId: 2, isKnown: false, crew: () => undefined };
 const form: LineForm = {
@@ -154,6 +154,20 @@ it('joins notes, and keeps a discount beside another tax', () => {
     discount: percent(10),
     tax,
   });
+});
+
+it('tells of a price that another device has changed back, but not of a new one', () => {
+  for (const [price, names] of [
+    [100, ['A']],
+    [130, []],
+  ] as const) {
+    const draft = newDraft('key', { leadId: 2, clientFiles: [], ...begun, items: [] } as never);
+    const read = (price: number) =>
+      takeFromServer(draft, { items: [lineOf('A', { price })] }, {}, form).changedBack;
+    read(100);
+    noteReplaced(draft.progress, idOf('A'), briefRow(lineOf('A', { price: 120 }), form));
+    expect([read(120), read(price)]).toEqual([[], names]);
+  }
 });
 
 it('learns where photos are that another device has uploaded since it heard of them', () => {

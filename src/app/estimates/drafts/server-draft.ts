@@ -1,3 +1,4 @@
+import { digest } from '../../core/digest';
 import { deepEqual } from '../../core/records';
 import { type Choices, type Clash, mergeThree, saysSame } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
@@ -8,7 +9,7 @@ import type { ServiceModel } from '../../company/models/service.model';
 import { allLines } from '../lines/line-order';
 import { briefSave, closeSave, draftShape, openSave } from '../merging/estimate-shape';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { changeOf, type Draft, isLineSent, isUnsent, keysOf } from './draft';
+import { changeOf, type Draft, isLineSent, isUnsent, keysOf, type Progress } from './draft';
 import { draftFieldsOf, FILES } from './draft-fields';
 import { addFilesOf, joinFiles, locateFiles, mergedFields, noteFiles } from './merge-drafts';
 
@@ -21,7 +22,7 @@ export interface LineForm {
 /**
  * Merges the fields and lines of the server's draft into the device's, in place, as screens hold it. `server` is made from
  * the server's record `raw`. Where the user and another device have changed the same, each keeps its value until `choices`
- * say what counts; `clashes` are those that are left.
+ * say what counts; `clashes` are those that are left. `changedBack`: see `linesChangedBack`.
  */
 export function takeFromServer(
   draft: Draft,
@@ -29,7 +30,7 @@ export function takeFromServer(
   raw: Record<string, unknown>,
   form: LineForm,
   choices: Choices = {},
-): { clashes: Clash[]; isChanged: boolean } {
+): { clashes: Clash[]; isChanged: boolean; changedBack: string[] } {
   const { estimate, progress } = draft;
   // while the server has a draft, nobody has saved it
   delete progress.parted;
@@ -103,7 +104,38 @@ export function takeFromServer(
     ...Object.fromEntries(Object.entries(known).map(([key, value]) => [key, [value]])),
     ...Object.fromEntries(Object.entries(progress.seen ?? {}).filter(([key]) => isLeft(key))),
   };
-  return { clashes, isChanged: !saysSame(before, merged) };
+  const changedBack = linesChangedBack(progress, before, merged);
+  return { clashes, isChanged: !saysSame(before, merged), changedBack };
+}
+
+/** Names of the lines to which the merge has given back a price or description that this device had replaced. */
+function linesChangedBack({ replaced }: Progress, before: Payload, merged: Payload): string[] {
+  const isBack = (row: Payload) => {
+    const own = rowsOf(before).find(({ tempId }) => tempId === row.tempId) ?? row;
+    const former = replaced?.[Number(row.tempId)] ?? [];
+    return changedTerms(own, row).some((term) => former.includes(term));
+  };
+  return rowsOf(merged)
+    .filter(isBack)
+    .map(({ service_name }) => String(service_name));
+}
+
+/**
+ * Notes the price and description that the server loses when it gets a line as `row`. If they are back later, a user has changed
+ * them back. Or a phone had only a new photo to send, but it sends the whole line, and its call was on its way for so long that it
+ * has undone this one: nobody can tell the two apart, so the user gets to know.
+ */
+export function noteReplaced(progress: Progress, id: number, row: Payload): void {
+  const before = progress.seen?.[id]?.at(-1) as Payload | null | undefined;
+  const former = (progress.replaced ??= {})[id] ?? [];
+  if (before) progress.replaced[id] = [...new Set([...former, ...changedTerms(row, before)])];
+}
+
+/** Digests of the price and description in `row`, as far as they differ from those in another version of the line. */
+function changedTerms(other: Payload, row: Payload): string[] {
+  const names = ['service_price', 'service_description'];
+  const changed = names.filter((name) => !saysSame(other[name], row[name]));
+  return changed.map((name) => digest(`${name} ${row[name]}`));
 }
 
 const rowsOf = (body: Payload): Payload[] => listIn(body.estimates_service);
