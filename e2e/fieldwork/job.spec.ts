@@ -188,9 +188,8 @@ test('a crew that comes after midnight can start the job of that night', async (
   const job = (await todaysJobs(company))[NEXT];
   const [day, hour] = [addressOf(job).slice(-10), 3600_000];
   const noon = Date.parse(`${day}T16:00:00Z`);
-  const next = new Date(noon + 24 * hour).toISOString().slice(0, 10);
   const office = await new Office(company.port, 'olivia.hart').signIn();
-  const night = { start_date: `${day} 22:00`, end_date: `${next} 02:00` };
+  const night = { start_date: `${day} 22:30`, end_date: `${day} 23:45` };
   await office.ask('/schedule/event/update', [{ id: job.id, date: day, ...night }]);
   await page.clock.install({ time: noon });
   await signIn(page, LEADER);

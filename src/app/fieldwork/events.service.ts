@@ -21,6 +21,7 @@ import {
   FINISHED,
   IN_PROGRESS,
   isUnderWay,
+  lastDayOf,
   type JobRecord,
   type JobStep,
   type JobWork,
@@ -137,7 +138,7 @@ export class EventsService extends OfflineCrudService {
   }
 
   /**
-   * Unfinished jobs of other days: those of the day before that are under way or planned past midnight, and those that the user
+   * Unfinished jobs of other days: those of the day before that are under way or can still be begun, and those that the user
    * leads and began on this device, or that anybody began in the last week. A leader who falls ill hands the report over to the
    * next one.
    */
@@ -152,7 +153,7 @@ export class EventsService extends OfflineCrudService {
       Number(entry.event_state) === IN_PROGRESS;
     const goesOn = (entry: AgendaEntry) =>
       isUnderWay(Number(entry.event_state)) ||
-      (Number(entry.event_state) !== FINISHED && entry.formatted_event_end > `${from} 00:00:00`);
+      (Number(entry.event_state) !== FINISHED && lastDayOf(entry.formatted_event_end) >= from);
     const isBegun = (entry: AgendaEntry) =>
       (dateOf(entry) === before && goesOn(entry)) ||
       (leads(entry) && (hasBegun(work[entry.id]) || isOfWeek(entry)));

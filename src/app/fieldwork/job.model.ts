@@ -4,6 +4,7 @@ import { type CallKey, keyOf } from '../offline/calls';
 import { type ContactModel, getFormattedContact } from '../company/models/contact.model';
 import { type Raw, toArray } from '../company/models/raw';
 import type { JobLine } from './job-items/job-line';
+import { addDays } from './tracker/tracker.model';
 
 /*
  * The states of a job. Their order counts: a job never returns to an earlier state, so the highest number wins where two
@@ -122,6 +123,16 @@ export interface JobRecord {
   tags: { text?: string; name?: string }[];
   category_color: string;
 }
+
+/** Time of an evening after which work may go on past midnight, although the plan ends before it. */
+const LATE = '20:00';
+
+/** Whether a time of a job, "YYYY-MM-DD HH:mm:ss", is so late that the work may go on past midnight. */
+export const isLate = (time: string) => time.slice(11) >= LATE;
+
+/** The last day on which a crew can begin a job, by its planned end. The first job of a storm's night may take until 00:11. */
+export const lastDayOf = (end: string): string =>
+  isLate(end) ? addDays(end.slice(0, 10), 1) : end.slice(0, 10);
 
 export const dateOf = ({ formatted_event_start }: AgendaEntry): string =>
   (formatted_event_start ?? '').split(' ')[0];

@@ -38,7 +38,7 @@ import type { ClientModel } from '../../company/models/client.model';
 import { UxService } from '../../company/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
-import { IN_PROGRESS, type JobRecord, ON_MY_WAY, type StepTime } from '../job.model';
+import { IN_PROGRESS, type JobRecord, lastDayOf, ON_MY_WAY, type StepTime } from '../job.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { filesOfNoLine, hoursOf, totalOf } from './job-sums';
@@ -133,7 +133,7 @@ export class JobProfileComponent {
   // ── the next step ──
 
   /**
-   * Whether the leader can start the job: on the days for which it is planned, or on any later one if the crew has set out,
+   * Whether the leader can start the job: on the days for which it is planned (see `lastDayOf`), or on any later one if the crew has set out,
    * as it may have come after midnight or been called away.
    */
   protected readonly canStart = computed(() => this.canStartOn(this.today()));
@@ -157,7 +157,7 @@ export class JobProfileComponent {
   private canStartOn(day: Day): boolean {
     const { date, end, state } = this.data();
     if (!this.open.isLeader() || state > ON_MY_WAY) return false;
-    return date <= day && (state === ON_MY_WAY || day <= end.slice(0, 10));
+    return date <= day && (state === ON_MY_WAY || day <= lastDayOf(end));
   }
 
   protected quantity(amount: number): string {

@@ -28,6 +28,8 @@ it.each([
   ['20:30', '00:40', jobOf(next), next],
   ['20:30', '00:40', jobOf(day, ended), next],
   ['20:30', '23:10', jobOf(next), day],
+  // an end that was saved as one before midnight is corrected
+  ['20:30', '00:15', jobOf(day, { ...ended, ev_end_work: `${day} 23:58` }), next],
   // a slip of the finger isn't taken for work at night
   [
     '19:30',

@@ -4,6 +4,7 @@ import type { Payload } from '../../offline/queue/offline-request';
 import { isRefused, type Waiting } from '../../offline/queue/waiting-work';
 import { titleOf } from '../job-items/job-line';
 import {
+  isLate,
   isRideOver,
   type JobRecord,
   type JobService,
@@ -209,14 +210,19 @@ function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Time
 }
 
 /**
- * The day on which the work began; also the next day if the work was planned or recorded to end then, and the day
- * before if the crew set out then.
+ * The day on which the work began; also the next day if the work was planned or recorded to end then, or in the evening before
+ * it, and the day before if the crew set out then.
  */
 function daysOf(job: Dated, times: Times) {
   const { ev_start_travel, ev_start_work, ev_end_work } = job.event_report;
   const first = firstDay(job, times);
   const [before, next] = [addDays(first, -1), addDays(first, 1)];
-  const isNight = [job.end, ev_end_work].some((time) => time?.startsWith(next));
+  const isNight = [job.end, ev_end_work].some(
+    (time = '') =>
+      time.startsWith(next) ||
+      // the leader may correct 23:58 to 00:15
+      (time.startsWith(first) && isLate(time) && times.finishWork < NIGHT_ENDS),
+  );
   const isRideOfNight =
     ev_start_travel?.startsWith(before) &&
     !isRideOver(ev_start_travel, `${first} ${times.startWork}`);
