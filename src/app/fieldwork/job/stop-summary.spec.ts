@@ -180,6 +180,18 @@ it.each([
     [`${day} 23:30`, `${next} 00:05`, `${next} 02:00`],
   ],
   [
+    'the morning after, with an end that is rounded up',
+    [`${day} 23:50`, `${day} 23:50`, `${next} 02:00`],
+    ['00:05', '00:15', '02:05'],
+    [`${next} 00:05`, `${next} 00:15`, `${next} 02:05`],
+  ],
+  [
+    'the morning after, with a ride before midnight that nobody had tapped',
+    [`${next} 00:10`, `${next} 00:10`, `${next} 02:00`],
+    ['23:45', '00:15', '02:00'],
+    [`${day} 23:45`, `${next} 00:15`, `${next} 02:00`],
+  ],
+  [
     'the morning after, when a storm had sent the crew home',
     [`${day} 15:30`, `${day} 16:00`, `${next} 09:20`],
     ['07:20', '07:40', '09:20'],

@@ -206,14 +206,16 @@ function firstDay({ date, event_report }: Dated, { startWork, finishWork }: Time
   if (later > HALF_A_DAY && wasEvening && recorded < NIGHT_ENDS) return before;
   // on the recorded day, the work would have ended before it was started
   const isTooEarly = startWork <= finishWork && finishWork < recorded;
-  return isTooEarly && ev_end_work?.startsWith(next) && finishWork <= end ? next : day;
+  // leaders round up
+  const isSameEnd = secondsOf(finishWork) - secondsOf(end) <= HALF_AN_HOUR;
+  return isTooEarly && ev_end_work?.startsWith(next) && isSameEnd ? next : day;
 }
 
 /**
  * The day on which the work began; also the next day if the work was planned or recorded to end then, or in the evening before
- * it, and the day before if the crew set out then.
+ * it, and the day before if the crew set out then, whether it tapped or not.
  */
-function daysOf(job: Dated, times: Times) {
+function daysOf(job: Dated, times: Times & Pick<SummaryValues, 'rideTime'>) {
   const { ev_start_travel, ev_start_work, ev_end_work } = job.event_report;
   const first = firstDay(job, times);
   const [before, next] = [addDays(first, -1), addDays(first, 1)];
@@ -224,8 +226,9 @@ function daysOf(job: Dated, times: Times) {
       (time.startsWith(first) && isLate(time) && times.finishWork < NIGHT_ENDS),
   );
   const isRideOfNight =
-    ev_start_travel?.startsWith(before) &&
-    !isRideOver(ev_start_travel, `${first} ${times.startWork}`);
+    (times.startWork < NIGHT_ENDS && isLate(`${before} ${times.rideTime}`)) ||
+    (ev_start_travel?.startsWith(before) &&
+      !isRideOver(ev_start_travel, `${first} ${times.startWork}`));
   return {
     first,
     before: isRideOfNight ? before : undefined,
