@@ -562,6 +562,19 @@ test('an e-mail does not leave without an address that was mistyped', async ({ p
   expect(mails).toEqual(['jamal.carter@example.com, jane@example.com']);
 });
 
+test('a tap on "Send" sends the letter to the only recipient, who was just typed', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'estimate');
+  await dialog(page).getByRole('button', { name: 'Delete' }).first().click();
+  await dialog(page).getByLabel('Email to').last().fill('jane@example.com');
+  // it still looks disabled, until the tap has left the field
+  await button(page, 'Send').tap({ force: true });
+  await expect(dialog(page)).toBeHidden();
+  expect(await company.outbox()).toMatchObject([{ to: 'jane@example.com' }]);
+});
+
 test('a refusal is told, and a message whose answer is lost goes out once', async ({
   page,
   company,

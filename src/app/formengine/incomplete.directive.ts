@@ -20,7 +20,7 @@ const BOX = '.input, .signature';
 /**
  * Makes a form's submit button look disabled while the form is incomplete, also for screen readers. Pressing it then
  * marks the missing fields, focuses the first one and shows a message. The browser's own `disabled` would ignore the
- * press.
+ * press. A tap that takes the last missing value over, as it leaves that value's field, submits the form.
  */
 @Directive({
   selector: 'button[appIncomplete]',
@@ -53,8 +53,10 @@ export class IncompleteDirective {
     if (!this.appIncomplete() && !this.isBusy()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (this.isBusy()) return;
     // an incomplete address unfolds its missing parts when the user leaves it
-    if (!this.isBusy()) afterNextRender(() => this.show(), { injector: this.injector });
+    const answer = () => (this.appIncomplete() ? this.show() : this.button.click());
+    afterNextRender(answer, { injector: this.injector });
   }
 
   private show(): void {
