@@ -119,9 +119,13 @@ test('an open job notices that the office has moved it, and taken it off the pla
   await expectTold(page, '01:15 PM - 02:30 PM');
   await expect(page).toHaveURL(addressOf(job));
 
+  await page.locator('#jobRide').click();
+  await expect(page.getByText('Would you like to notify the client')).toBeVisible();
   await olivia.ask('/schedule/event/delete', { id: job.id });
-  await page.locator('#jobStartWork').click();
+  await answer(page, 'Yes');
   await expect(page).toHaveURL(/fieldworker\/agenda/);
+  // nobody tells the client now that the crew is on its way
+  await expect(page.getByRole('dialog')).toBeHidden();
 });
 
 test('a job does not begin when the user has left it while a hanging line was asked for news', async ({

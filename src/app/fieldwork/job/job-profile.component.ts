@@ -18,6 +18,7 @@ import type { Day } from '../../../../server/core/records';
 import type { AlertOptions } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
+import type { DialogOptions } from '../../core/modal/dialog-options';
 import { ModalService } from '../../core/modal/modal.service';
 import { convertAddress } from '../../core/text';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
@@ -247,11 +248,11 @@ export class JobProfileComponent {
     void this.alert.show(this.question);
   }
 
-  private notifyClient(): void {
+  private async notifyClient(): Promise<void> {
     const job = this.data();
     const { email, phone } = job.projectContact;
     const ids = this.config.emailTemplates().flatMap((one) => (one.systemLabel ? [] : one._id));
-    this.modal.open({
+    const message: DialogOptions = {
       component: 'email',
       templates: { ids, sms: ['crews_on_the_way_sms'] },
       mail: {
@@ -262,7 +263,10 @@ export class JobProfileComponent {
       },
       ride: () => this.ride(),
       onClose: () => void this.forgetTap(),
-    });
+    };
+    this.modal.open(message);
+    // while the question stood on the screen, the office may have given the job to another crew
+    if (!(await this.canGoOn()())) message.close?.();
   }
 
   private ride(): void {
