@@ -626,6 +626,9 @@ test('two people draft for one lead: the second one adds to what the first has s
   await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await page.getByLabel('Crew notes').fill('Beware of the dog');
   await page.getByLabel('Send email').check();
+  await page.locator('#estimateTaxModal').click();
+  await page.getByLabel('Tax included').check();
+  await page.getByRole('button', { name: 'Apply' }).click();
   await marcus.ask('/estimates/save', {
     ...LEAD,
     estimate_crew_notes: 'Gate code 12',
@@ -643,6 +646,8 @@ test('two people draft for one lead: the second one adds to what the first has s
   await answer(page, 'Yes');
   const lines = page.locator('services-view');
   await expectTold(page, 'Your draft was added');
+  // its prices contain the tax, and those of the estimate don't
+  await expectTold(page, 'tax of your draft: \u2066HST (13%)\u2069, Tax included');
   await expect(lines).toContainText(/Pruning.*Bed clean-up/s);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
 

@@ -47,7 +47,7 @@ import { DraftJoining } from './draft-joining.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { JoinedFiles } from './joined-files.service';
-import { addDrafted, addHeldFiles, dropFollowed, leftDiscount } from './merge-drafts';
+import { addDrafted, addHeldFiles, dropFollowed, leftDiscount, leftTax } from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
@@ -506,7 +506,7 @@ export class EstimateOpening {
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
     const added = (isDraftMissing && draft) || refused || undefined;
-    this.tellDrafted(estimate, leftDiscount(estimate, added));
+    this.tellDrafted(estimate, added);
   }
 
   /** Whether nobody has drawn on the lead's scheme since the draft's drawing; undefined when the server doesn't say. */
@@ -516,13 +516,18 @@ export class EstimateOpening {
     return !!answer.data && schemeMark(answer.data) === scheme.seen;
   }
 
-  /** `discount`: the draft's own, if the estimate keeps another. */
-  private tellDrafted(estimate: WorkingEstimate, discount?: SavedEstimate['discount']): void {
+  /** `draft`: its discount and tax are named, if the estimate keeps others. */
+  private tellDrafted(estimate: WorkingEstimate, draft?: SavedEstimate): void {
     const texts = [this.translate.instant('a.draftAdded')];
+    const [discount, tax] = [leftDiscount(estimate, draft), leftTax(estimate, draft)];
     if (discount) {
       const { amount, isPercent } = discount;
       const left = isPercent ? `${amount}%` : this.money.transform(amount);
       texts.push(`${this.translate.instant('a.discountNotAdded')} ${left}`);
+    }
+    if (tax) {
+      const included = tax.isInclude ? `, ${this.translate.instant('e.taxIncluded')}` : '';
+      texts.push(`${this.translate.instant('a.taxNotAdded')} ${leftToRight(tax.title)}${included}`);
     }
     this.tellNews(estimate, texts.join('\n'));
   }

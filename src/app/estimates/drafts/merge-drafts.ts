@@ -182,6 +182,12 @@ export function leftDiscount(
   return discount?.amount && !isSame ? discount : undefined;
 }
 
+/** The tax of a draft that was added to a saved estimate, if that has another one, or one that its prices don't contain. */
+export function leftTax({ tax }: WorkingEstimate, draft: SavedEstimate = {}): SavedEstimate['tax'] {
+  const isSame = draft.tax?.value === tax.value && !!draft.tax.isInclude === !!tax.isInclude;
+  return isSame ? undefined : draft.tax;
+}
+
 /**
  * Merges another version into a draft, in place, because screens hold its records. A change of this draft stays if it is newer
  * than the other version's, or hasn't been sent yet.
