@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
+import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import {
   answer,
   expect,
+  expectTold,
   holdNext,
   offlineNote,
   saveUnpriced,
@@ -502,4 +504,38 @@ test('a listed lead is priced without network, though its client was never looke
   await page.getByRole('button', { name: 'Storm set' }).first().click();
   await saveUnpriced(page);
   await expect(page.locator('estimate-navigate strong')).toContainText('Margaret Whitlock');
+});
+
+test("an open draft has the local tax of the lead's corrected address, and the usual tax where there is none", async ({
+  page,
+  context,
+  company,
+}) => {
+  await changeConfiguration(context, company, { autocomplete_restriction: 'us', auto_tax: 1 });
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const correct = (lead_state: string) =>
+    office.ask('/leads/update_lead', { lead_id: ORCHARD.lead_id, lead_state });
+  await correct('VT');
+  await page.reload();
+  await settled(page);
+  await price(page, 'Stump grinding', '100');
+  await page.goBack();
+  const tax = page.locator('#estimateTaxModal');
+  await tax.click();
+  await page.getByLabel('Use your local tax').check();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(tax).toHaveText('Tax (6%)');
+
+  const save = page.locator('#estimateSubmit');
+  for (const [state, name, percent] of [
+    ['NY', 'Sales tax', 4],
+    ['OR', 'HST', 13],
+  ] as const) {
+    await correct(state);
+    await save.click();
+    await expectTold(page, `Tax: \u2066${name} (${percent}%)\u2069`);
+    await expect(tax).toHaveText(`Tax (${percent}%)`);
+  }
+  await save.click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
 });

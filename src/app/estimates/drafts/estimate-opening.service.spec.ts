@@ -38,6 +38,7 @@ function start(copy?: object, answerToEstimate?: object) {
   const config = {
     ...{ online: () => true, timezone: () => 'Etc/UTC', url: () => '', addSpinner: () => none },
     ...{ defaultBrand: () => ({}), defaultTax: () => null, taxes: () => [] },
+    autocompleteRestriction: () => 'ca',
   };
   const post = async (path: string, body: object) => {
     calls.push(path.split('/').at(-1)!);
@@ -155,9 +156,10 @@ it('has the local tax of the corrected address in a draft', async () => {
   vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(moved);
   let find = () => undefined as void;
   const late = new Promise<void>((resolve) => (find = resolve));
-  const getLocalTax = ({ state }: TaxAddress) => late.then(() => tax(state === 'VT' ? 6 : 4));
+  const taxAt = (_: ClientModel, { state }: TaxAddress) =>
+    late.then(() => ({ tax: tax(state === 'VT' ? 6 : 4), taxByLocation: true }));
   const getTravelTime = vi.fn();
-  Object.assign(TestBed.inject(EstimatePricing), { getLocalTax, getTravelTime });
+  Object.assign(TestBed.inject(EstimatePricing), { taxAt, getTravelTime });
   const info = vi.spyOn(TestBed.inject(AlertService), 'info');
   answer();
   const opening = TestBed.inject(EstimateOpening).getDraft(5, 7);

@@ -7,7 +7,6 @@ import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { leftToRight, questionAbout } from '../../core/text';
-import { ColonPipe } from '../../core/ui/colon.pipe';
 import { LeadService } from '../../leads/lead.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
@@ -47,6 +46,7 @@ import { DraftJoining } from './draft-joining.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { JoinedFiles } from './joined-files.service';
+import { LocalTax } from './local-tax.service';
 import { addDrafted, addHeldFiles, dropFollowed, leftDiscount, leftTax } from './merge-drafts';
 import {
   blankEstimate,
@@ -69,6 +69,7 @@ export class EstimateOpening {
   private readonly documents = inject(EstimateDraftDocuments);
   private readonly joining = inject(DraftJoining);
   private readonly joined = inject(JoinedFiles);
+  private readonly localTax = inject(LocalTax);
   private readonly sender = inject(DraftSender);
   private readonly replay = inject(ReplayService);
   private readonly saved = inject(SavedEstimates);
@@ -104,6 +105,7 @@ export class EstimateOpening {
   async joinDraft(estimate: WorkingEstimate): Promise<void> {
     const draft = await this.draftOf(estimate);
     if (draft) await this.sender.inTurn(draft, () => this.join(draft));
+    await this.localTax.followAddress(estimate);
   }
 
   /**
@@ -113,8 +115,9 @@ export class EstimateOpening {
    */
   async settleDraft(estimate: WorkingEstimate): Promise<'same' | 'joined' | 'left'> {
     const settled = await this.joinBeforeSave(estimate);
-    if (settled !== 'left') await this.correctRecipients(estimate);
-    return settled;
+    if (settled === 'left') return settled;
+    await this.correctRecipients(estimate);
+    return (await this.localTax.followAddress(estimate)) ? 'joined' : settled;
   }
 
   /**
@@ -236,27 +239,11 @@ export class EstimateOpening {
       this.pricing.calculateEstimate();
       void this.pricing.getTravelTime(estimate);
       void this.priceLines(estimate);
-      await this.updateLocalTax(estimate);
+      if (!isJob) await this.localTax.check(estimate);
       return estimate;
     } finally {
       if (isWanted()) this.state.gettingDraft.set(false);
     }
-  }
-
-  /** Looks up the local tax of a draft again, as the address may have been corrected since it was chosen. */
-  private async updateLocalTax(estimate: WorkingEstimate): Promise<void> {
-    if (estimate._id || !estimate.taxByLocation) return;
-    const { address, city, zip, country, state } = estimate.lead;
-    const local = await this.pricing.getLocalTax({ address, city, zip, country, state });
-    const { value, isInclude } = estimate.tax;
-    // the user may have chosen another tax meanwhile, or left the draft
-    if (!local || !estimate.taxByLocation || !this.state.isOpen(estimate)) return;
-    if (local.value === value) return;
-    estimate.tax = { ...local, isInclude };
-    this.pricing.calculateEstimate();
-    void this.drafts.setDraftField(draftFieldsOf({ tax: estimate.tax }), estimate);
-    const label = new ColonPipe().transform(this.translate.instant('c.tax'));
-    this.tellNews(estimate, `${label} ${leftToRight(local.title)}`);
   }
 
   private async readDraft(

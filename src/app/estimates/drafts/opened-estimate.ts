@@ -12,6 +12,7 @@ import type { LeadModel } from '../../company/models/lead.model';
 import { hasValue, omitBy } from '../../company/models/raw';
 import type { ServiceModel } from '../../company/models/service.model';
 import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
+import { usualTax } from '../pricing/usual-tax';
 import { emailsOf, phonesOf } from '../recipients';
 import type {
   EstimateTotals,
@@ -54,17 +55,6 @@ export function blankEstimate(
     scheme: {},
     ...usualTax(client, lead, company),
   };
-}
-
-/** The default tax of an estimate: that of the project or the client, else the local one, else the company's. */
-function usualTax(
-  { tax: clientTax }: ClientModel,
-  { tax: leadTax, locationTax }: Pick<LeadModel, 'tax' | 'locationTax'>,
-  company: CompanyDefaults,
-): Pick<WorkingEstimate, 'tax' | 'taxByLocation'> {
-  const chosen = leadTax?.name ? (leadTax as TaxModel) : clientTax;
-  const tax = chosen ?? locationTax ?? company.tax ?? { name: '', title: '', value: 0 };
-  return { tax: { ...tax, isInclude: false }, taxByLocation: !chosen && !!locationTax };
 }
 
 export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {

@@ -7,6 +7,8 @@ import type { Payload } from '../../offline/queue/offline-request';
 import { AskService, isUnanswered } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
+import type { ClientModel } from '../../company/models/client.model';
+import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
@@ -23,6 +25,7 @@ import {
 } from './shared-sums.service';
 import { sumEstimate } from './totals';
 import { travelHours, travelTimeOf, usualDeparture } from './travel';
+import { usualTax } from './usual-tax';
 
 /** The address for which a local tax is looked up. */
 export interface TaxAddress {
@@ -108,12 +111,32 @@ export class EstimatePricing {
 
   /** The tax that applies at an address; nothing when none is known. Without an answer, the one that was found before. */
   async getLocalTax(address: TaxAddress): Promise<EstimateTax | undefined> {
+    return (await this.findLocalTax(address)) ?? undefined;
+  }
+
+  /**
+   * The tax of an estimate that has the local one, at the lead's present address: where there is none, the usual one. Undefined
+   * when nobody knows.
+   */
+  async taxAt(
+    client: Pick<ClientModel, 'tax'>,
+    { address, city, zip, country, state, tax }: TaxAddress & Pick<LeadModel, 'tax'>,
+  ): Promise<Pick<WorkingEstimate, 'tax' | 'taxByLocation'> | undefined> {
+    const local = await this.findLocalTax({ address, city, zip, country, state });
+    if (local) return { tax: local, taxByLocation: true };
+    return local === null
+      ? usualTax(client, { tax }, { tax: this.config.defaultTax() })
+      : undefined;
+  }
+
+  /** Like `getLocalTax`, but null when the server knows that there is none. */
+  private async findLocalTax(address: TaxAddress): Promise<EstimateTax | null | undefined> {
     const answer = await this.ask.post<{
       estimatedTax?: { name: string; rate: number; value: number; text: string } | null;
     }>('/clients/get_us_autotax', address);
     const known = this.localTaxes.find((one) => deepEqual(one.address, address));
     if (isUnanswered(answer)) return known && { ...known.tax };
-    if (!answer.data?.estimatedTax) return undefined;
+    if (!answer.data?.estimatedTax) return answer.failure ? undefined : null;
     const { name, rate, value, text } = answer.data.estimatedTax;
     const tax = { name, rate, value: Number(value), title: text, isInclude: false };
     if (known) known.tax = tax;
