@@ -1,7 +1,9 @@
 import type { Page } from '@playwright/test';
 import { addDays, today } from '../../server/core/clock.ts';
 import { Books } from '../clients/books.ts';
+import { changeConfiguration } from '../configuration.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
+import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { answer, expect, expectTold, settled, signIn, test, toldOn } from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
@@ -359,4 +361,46 @@ test("who corrects a project's address is asked about the client's other project
   const place = async () =>
     (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${other}`)).data.lead;
   await expect.poll(place).toMatchObject({ lead_address: '70 Arena Way', lead_add_info: '' });
+});
+
+test("who corrects the town of a lead is asked about its estimate's local tax, and told once that is invoiced", async ({
+  page,
+  context,
+  company,
+}) => {
+  await changeConfiguration(context, company, { autocomplete_restriction: 'us', auto_tax: 1 });
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const barre = { lead_address: '1 Main Street', lead_city: 'Barre', lead_state: 'VT' };
+  await office.ask('/leads/update_lead', { lead_id: 20068, ...barre });
+  const { estimate_id } = await office.ask<{ estimate_id: number }>('/workorder/create_force', {
+    ...{ client_id: 10036, lead_id: 20068 },
+    estimates_service: [{ service_id: 101, service_price: 100 }],
+    ...{ estimate_tax_name: 'Sales tax', estimate_tax_value: 6 },
+  });
+  const project = () => office.ask<{ estimate: Estimate }>('/project/details/20068');
+  const tax = async () => (await project()).estimate.tax_value;
+
+  await signIn(page, 'olivia.hart');
+  // a colleague's correction is told in the editor
+  await office.ask('/leads/update_lead', { lead_id: 20068, lead_state: 'NY' });
+  await page.goto(
+    `/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068&estimate_id=${estimate_id}`,
+  );
+  const told = 'At the present address: \u2066Sales tax';
+  await expectTold(page, `${told} (4%)`);
+  await office.ask('/leads/update_lead', { lead_id: 20068, ...barre });
+
+  await page.goto('/estimator/client/project/lead/20068');
+  await page.locator('#leadMenu').click();
+  await correct(page, '1 Main Street, Albany, NY');
+  await expect(page.getByText('At the present address')).toContainText('Sales tax (4%)');
+  expect(await tax()).toBe(6);
+  await answer(page, 'Yes');
+  await expect.poll(tax).toBe(4);
+
+  await (await Books.open(company.port, 20068)).addInvoice();
+  await page.locator('#leadMenu').click();
+  await correct(page, '1 Main Street, Barre, VT');
+  await expectTold(page, `${told} (6%)`);
+  expect(await tax()).toBe(4);
 });

@@ -25,6 +25,7 @@ import { PlannedJobs } from '../workorders/planned-jobs.service';
 import type { AddressInfo } from '../maps/address.model';
 import type { ClientFormRecord } from './client-payload';
 import { ClientService } from './client.service';
+import { MovedTax } from './moved-tax.service';
 import { leadsFilter } from './profile/projects/leads-filter';
 
 /** Moves a client's projects and visits along when the user corrects an address of the client, and the client with a corrected lead. */
@@ -36,6 +37,7 @@ export class MovedProjects {
   private readonly leads = inject(LeadService);
   private readonly planned = inject(PlannedJobs);
   private readonly tasks = inject(TaskService);
+  private readonly taxes = inject(MovedTax);
   private readonly translate = inject(TranslateService);
 
   /**
@@ -100,6 +102,11 @@ export class MovedProjects {
       ...visits.map((visit) => this.tasks.move(visit, client, now)),
       ...(isOther ? projects : []).map(({ _id }) => this.takeVisits(client, _id, now)),
     ]);
+    void this.moveTaxes(projects, client._id);
+  }
+
+  private async moveTaxes(leads: LeadModel[], clientId: number): Promise<void> {
+    for (const lead of leads) await this.taxes.follow(lead._id, lead, clientId);
   }
 
   /** Visits of a client from today on, for this lead or for none. */
@@ -125,12 +132,23 @@ export class MovedProjects {
     return this.planned.hasPlanned(_id);
   }
 
+  /** Asks what else follows when the user corrects the address of a lead: the client, other projects, the estimate's tax. */
+  async followLead(
+    record: LeadFormRecord,
+    former: GivenAddress | undefined,
+    clientId: number,
+  ): Promise<void> {
+    // one after the other, as the change after an answer removes the questions that are there
+    await this.moveClient(record, former, clientId);
+    if (former && record.addressInfo) await this.taxes.follow(record._id!, former, clientId);
+  }
+
   /**
    * Asks whether the client, who is still at the `former` address of a corrected lead, moves too. Olivia corrects the house
    * number in the lead, and a visit that she has booked for the client alone would lead Marcus to the wrong house. If the client
    * is elsewhere, it asks about their other projects at that address.
    */
-  async followLead(
+  private async moveClient(
     { _id, addressInfo }: LeadFormRecord,
     former: GivenAddress | undefined,
     clientId: number,

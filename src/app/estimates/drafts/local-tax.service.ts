@@ -4,10 +4,13 @@ import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { leftToRight, questionAbout } from '../../core/text';
 import { ColonPipe } from '../../core/ui/colon.pipe';
+import { ConfigService } from '../../company/config.service';
 import { isSamePlace } from '../../formengine/controls/address/address-rules';
 import { LeadService } from '../../leads/lead.service';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { taxAtAddress } from '../pricing/tax-at-address';
+import { isKnown } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from './draft-fields';
 import { EstimateDrafts } from './estimate-drafts.service';
@@ -16,15 +19,17 @@ import { EstimateDrafts } from './estimate-drafts.service';
 @Service()
 export class LocalTax {
   private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
   private readonly drafts = inject(EstimateDrafts);
   private readonly leads = inject(LeadService);
   private readonly pricing = inject(EstimatePricing);
   private readonly state = inject(EstimateState);
   private readonly translate = inject(TranslateService);
 
-  /** Gives a newly opened draft the tax of the address. */
+  /** Gives a newly opened draft the tax of the address. A saved estimate keeps its own, and the user is told of the other. */
   async check(estimate: WorkingEstimate): Promise<void> {
-    await this.update(estimate);
+    if (isKnown(estimate)) await this.tellOther(estimate);
+    else await this.update(estimate);
   }
 
   /** Looks whether a colleague has corrected the address while the draft was open. True if its total changes by that. */
@@ -56,6 +61,18 @@ export class LocalTax {
     const label = new ColonPipe().transform(this.translate.instant('c.tax'));
     this.tell(estimate, `${label} ${leftToRight(tax.title || `${tax.value}%`)}`);
     return true;
+  }
+
+  private async tellOther(estimate: WorkingEstimate): Promise<void> {
+    const { client, lead, tax, taxByLocation, items } = estimate;
+    if (taxByLocation || items.some(({ invoiceId }) => invoiceId)) return;
+    if (this.config.autocompleteRestriction() !== 'us' || !this.config.auto_tax()) return;
+    // the company never lists local taxes
+    const chosen = [...this.config.taxes(), client.tax, lead.tax];
+    if (chosen.some((one) => one?.value === tax.value)) return;
+    const now = await this.pricing.taxAt(client, lead);
+    if (!now || now.tax.value === tax.value || !this.state.isOpen(estimate)) return;
+    this.tell(estimate, taxAtAddress(tax, now.tax, this.translate));
   }
 
   /** The message names the client, as it may stay until the user has opened another estimate. */
