@@ -916,6 +916,10 @@ test('an estimate that the office deletes while it is open here is made anew onl
   expect(id).toBeGreaterThan(30045);
   // what the client has declined isn't charged
   expect((await read(marcus, id)).calculate.total_with_tax).toBe(total_with_tax);
+
+  // a screen from before may still lead to the deleted one
+  await page.goto(editorOf(30045, 20046, 10046));
+  await expectTold(page, 'A colleague has deleted: Estimate');
 });
 
 test('what an estimate showed when the office deleted it is in the new one, and what is lost is named', async ({

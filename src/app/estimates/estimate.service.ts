@@ -271,6 +271,12 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return estimate && this.restored.withWaitingSave(estimate, before);
   }
 
+  /** Whether the server says that it has no such estimate, as when a colleague has deleted it. */
+  async isGone(id: number): Promise<boolean> {
+    const answer = await this.ask.get(`/estimates/fetch/${id}`);
+    return isGone(answer) && !answer.isForbidden;
+  }
+
   async storeEstimates(estimates: EstimateModel[]): Promise<void> {
     const changed = await this.saved.changedIds();
     await this.saved.put(

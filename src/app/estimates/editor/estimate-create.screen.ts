@@ -144,13 +144,13 @@ export class EstimateCreateComponent {
   private async load({ clientId, leadId, estimateId }: EditorTarget): Promise<boolean> {
     const target = this.target();
     const isWanted = () => !this.destroyRef.destroyed && this.target() === target;
+    const id = Number(estimateId) || undefined;
     this.editing.scrollTop = 0;
     try {
-      const id = Number(estimateId) || undefined;
       const estimate = await this.estimates.getDraft(clientId, leadId, id, this.isJob());
       if (!isWanted()) return false;
       if (!estimate) {
-        this.tellFailure();
+        void this.tellFailure(id);
         this.ux.historyBack();
       } else if (estimate.leadId !== leadId || estimate._id !== id) this.correctAddress(estimate);
       if (estimate) this.begin(estimate);
@@ -161,15 +161,17 @@ export class EstimateCreateComponent {
       // it was made on this device, which no longer has it: the server does
       const isSent = this.config.online() && isTemporaryId(estimateId);
       if (isSent) this.alert.warning(this.translate.instant('a.chooseEstimateFromList'));
-      else this.tellFailure();
+      else void this.tellFailure(id);
       this.leave();
       return false;
     }
   }
 
-  private tellFailure(): void {
-    const text = this.config.online() ? 'a.somethingWrong' : 'a.youOffline';
-    this.alert.error(this.translate.instant(text));
+  private async tellFailure(id?: number): Promise<void> {
+    const text = (key: string): string => this.translate.instant(key);
+    if (id && !isTemporaryId(id) && (await this.estimates.isGone(id)))
+      return this.alert.warning(`${text('a.deletedByColleague')} ${text('c.estimate')}`);
+    this.alert.error(text(this.config.online() ? 'a.somethingWrong' : 'a.youOffline'));
   }
 
   /** Puts the opened estimate's ids into the address: the lead may have a new id, or had an estimate already. */
