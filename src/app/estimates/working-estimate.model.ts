@@ -9,6 +9,7 @@ import type { LeadModel } from '../company/models/lead.model';
 import type { PersonModel } from '../company/models/person.model';
 import type { ServiceModel } from '../company/models/service.model';
 import type { TagModel } from '../company/models/tag.model';
+import type { WorkorderModel } from '../company/models/workorder.model';
 
 /** The kind of record that a save creates. */
 export type SaveType = 'estimate' | 'workorder' | 'invoice';
@@ -59,6 +60,8 @@ export interface WorkingEstimate {
   discount: EstimateDiscount;
   tax: EstimateTax;
   calculation: EstimateTotals;
+  /** The work order of a saved estimate. */
+  workorder?: Pick<WorkorderModel, '_id'> | null;
   /** The invoices of a saved estimate. */
   invoices?: Pick<InvoiceModel, '_id' | 'discount'>[];
   /** Whether the tax was looked up by the job's address. */

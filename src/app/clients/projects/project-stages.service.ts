@@ -9,7 +9,6 @@ import { LastSaveService } from '../../estimates/saving/last-save.service';
 import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/queue/held-calls.service';
-import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import type { LeadModel, RawLead } from '../../company/models/lead.model';
@@ -18,6 +17,7 @@ import { PlannedJobs } from '../../workorders/planned-jobs.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
 import { FINISH, type FinishedEstimate, openWork } from './decisions/shared-finish.service';
+import { WaitingFinish } from './decisions/waiting-finish.service';
 import { ProjectService } from './project.service';
 
 /** The outcome of a step, and the id of the record that the server has made by it. */
@@ -40,13 +40,13 @@ export class ProjectStagesService {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
+  private readonly finishes = inject(WaitingFinish);
   private readonly leads = inject(LeadService);
   private readonly planned = inject(PlannedJobs);
   private readonly projects = inject(ProjectService);
   private readonly lastSave = inject(LastSaveService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
-  private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
   /** Ids of the leads whose next stage is being made, so that a second tap doesn't make another one. */
@@ -81,7 +81,7 @@ export class ProjectStagesService {
       this.alert.error(this.text('a.youOffline'));
       return false;
     }
-    if (await this.isInvoiceWaiting(estimate?.workorder?._id)) {
+    if (await this.finishes.isInvoiceWaiting(estimate?.workorder?._id)) {
       this.calls.tellWaiting();
       return false;
     }
@@ -157,16 +157,6 @@ export class ProjectStagesService {
     if (outcome === 'taken' && !shown)
       this.alert.warning(readable(this.text('a.invoiceCanNotCreatedForDeclined')));
     return outcome !== 'failed' || !!made?.id;
-  }
-
-  /** Whether the user's request for an invoice of this work order is still queued. */
-  private async isInvoiceWaiting(workorderId?: number): Promise<boolean> {
-    const waiting = workorderId ? await this.work.read('post_requests').catch(() => []) : [];
-    return waiting.some(({ item, note }) => {
-      const { workorder_id, force } = (item.doc ?? {}) as Record<string, unknown>;
-      const isIt = item.url === FINISH && !!force && areIdsEqual(workorder_id, workorderId);
-      return isIt && note.refusal === undefined;
-    });
   }
 
   /** Shows the confirmed estimate before the project is loaded anew, as the network may be gone by then. */

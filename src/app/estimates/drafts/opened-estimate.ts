@@ -63,8 +63,11 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
 }
 
 /** A saved estimate as the server sends it for the editor, or as the device has kept it. */
-export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme' | 'invoices'>> & {
+export type SavedEstimate = Partial<
+  Omit<EstimateDraftModel, 'scheme' | 'workorder' | 'invoices'>
+> & {
   scheme?: SchemeState;
+  workorder?: WorkingEstimate['workorder'];
   invoices?: WorkingEstimate['invoices'];
   statusId?: number;
   signedAt?: string;

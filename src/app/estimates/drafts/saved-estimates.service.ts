@@ -355,11 +355,13 @@ export class SavedEstimates {
       IsTaxRecomendationWarning?: { name: string; value: number } | null;
     };
     const { name, value } = estimate.tax ?? {};
-    const { calculation, invoices, signedAt, statusId } = this.ux.getFormattedEstimate(raw);
+    const { calculation, workorder, invoices, signedAt, statusId } =
+      this.ux.getFormattedEstimate(raw);
     return {
       ...estimate,
       taxByLocation: !!local && local.name === name && Number(local.value) === value,
       calculation,
+      workorder,
       invoices,
       signedAt,
       statusId,

@@ -73,7 +73,7 @@ export const estimateShape: MergeShape = {
   fixed: [
     ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],
     ...['lastemail', 'estimateFiles', 'pre_uploaded_client_files', 'removed_images', 'scheme_seen'],
-    ...['signed_total', 'estimate_status', 'lead_status', 'invoices', 'seen_at'],
+    ...['signed_total', 'estimate_status', 'lead_status', 'invoices', 'invoicing', 'seen_at'],
   ],
 };
 

@@ -154,8 +154,10 @@ export class SharedEstimate implements SharedRecord {
   private invoicedSince(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
     const idsIn = ({ invoices }: Payload) => listIn(invoices).map(({ _id }) => Number(_id));
     const known = seen.flatMap(idsIn);
-    const isKnown =
-      seen.some(({ invoices }) => !invoices) || idsIn(theirs).every((id) => known.includes(id));
+    const unknown = idsIn(theirs).filter((id) => !known.includes(id));
+    // the user's own invoice waited for the network when they saved, and has been made since
+    const own = seen.some(({ invoicing }) => invoicing) ? 1 : 0;
+    const isKnown = seen.some(({ invoices }) => !invoices) || unknown.length <= own;
     const added = listIn(merged.estimates_service).filter((line) => !line.id && !line.isDeclined);
     if (isKnown || !added.length) return [];
     const names = added.map((line) => line.estimate_service_ti_title || line.service_name);

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { ClientService } from '../../clients/client.service';
+import { WaitingFinish } from '../../clients/projects/decisions/waiting-finish.service';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
@@ -54,6 +55,7 @@ export class EstimateSaving {
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingEstimates);
+  private readonly finishes = inject(WaitingFinish);
   private readonly clients = inject(ClientService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
@@ -146,7 +148,9 @@ export class EstimateSaving {
     const type = wanted === 'estimate' && corrected ? saveTypeOf(corrected.path) : wanted;
     const drawing = schemeSeen(estimate.scheme);
     const versions = this.changes.seenOf(estimate, isQueued);
-    const known = versions.map((version) => ({ ...version, ...drawing }));
+    const invoicing = await this.finishes.isInvoiceWaiting(estimate.workorder?._id);
+    const beside = { ...drawing, ...(invoicing && { invoicing }) };
+    const known = versions.map((version) => ({ ...version, ...beside }));
     const first = { ...leadSeen(estimate, payload), ...drawing };
     const seen = known.length ? known : Object.keys(first).length ? [first] : undefined;
     // another device may go on with the draft while the save waits
