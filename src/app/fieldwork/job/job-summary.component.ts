@@ -170,6 +170,8 @@ export class JobSummaryComponent {
         isEntered: this.isEntered(job),
         otherStarts: this.open.otherStarts(),
         otherRides: this.open.otherRides(),
+        otherEnds: this.open.otherEnds(),
+        plannedStart: job.start,
         clockedOutAt: this.tracker.clockedOutAt(),
         clockedInAt: this.tracker.clockedInAt(),
         putOffTo: isPutOff(job) ? job.start : undefined,

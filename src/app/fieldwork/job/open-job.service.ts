@@ -77,6 +77,8 @@ export class OpenJobService {
   readonly otherStarts = signal<string[]>([]);
   /** When the crew has set out for its other jobs, from the same day on. */
   readonly otherRides = signal<string[]>([]);
+  /** When the crew has finished its other jobs, from the same day on. */
+  readonly otherEnds = signal<string[]>([]);
   /** Whether the leader has entered a summary that still waits. */
   readonly hasWaitingSummary = signal(false);
   /** Whether the server has answered, or can't be reached. */
@@ -168,6 +170,7 @@ export class OpenJobService {
         .flatMap(({ event_report }) => event_report[name] || []);
     this.otherStarts.set(timesOf('ev_start_work', IN_PROGRESS));
     this.otherRides.set(timesOf('ev_start_travel', ON_MY_WAY));
+    this.otherEnds.set(timesOf('ev_end_work', FINISHED));
     this.hasWaitingSummary.set(entries.some(({ path }) => path === `/jobs/stop_summary/${id}`));
     this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);

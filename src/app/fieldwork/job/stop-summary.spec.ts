@@ -258,6 +258,18 @@ it.each([
   );
 });
 
+it.each([
+  ['was over before this one was due', '13:00', '', '15:00'],
+  ['came while this one was due, and was never ended', '08:30', '08:30', ''],
+])('proposes what is sure if another job %s', (_, due, start, end) => {
+  const taps = { ev_start_travel: `${day} 08:30:00`, ev_start_work: `${day} 08:30:00` };
+  const others = { otherStarts: [`${day} 09:20:00`], otherEnds: [`${day} 11:10:00`] };
+  const report = { ...taps, ev_end_work: `${day} 15:00:00` };
+  expect(valuesOf(report, { ...others, plannedStart: `${day} ${due}:00` })).toMatchObject(
+    at(start, start, end),
+  );
+});
+
 it('keeps the times of a short job at whose end the crew sets out for the next one', () => {
   const taps = { ev_start_travel: `${day} 08:00:00`, ev_start_work: `${day} 08:00:00` };
   const report = { ...taps, ev_end_work: `${day} 08:09:00` };

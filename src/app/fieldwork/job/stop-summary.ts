@@ -68,6 +68,10 @@ export interface Surroundings {
   otherStarts?: string[];
   /** When the crew has set out for them. */
   otherRides?: string[];
+  /** When the crew has finished them. */
+  otherEnds?: string[];
+  /** When the job begins by the plan. */
+  plannedStart?: string;
   /** When the leader has clocked out today, or else on the day before. */
   clockedOutAt?: string;
   /** When the leader has clocked in today for the last time. Empty if they are clocked out, or at work since yesterday. */
@@ -85,14 +89,15 @@ export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryV
   const { isEntered, otherStarts = [] } = known;
   const { ev_end_work: end } = report;
   const putOffTo = isEntered ? undefined : known.putOffTo;
-  const isLeftOut = !!putOffTo || (!isEntered && mayBeMistake(report, known));
+  const isTooEarly = !isEntered && wasTooEarly(report, known);
+  const isLeftOut = !!putOffTo || isTooEarly || (!isEntered && mayBeMistake(report, known));
   const [ride, start] = isLeftOut ? ['', ''] : [report.ev_start_travel, report.ev_start_work];
   const wasElsewhere = (from = '', to = '', longerThan = 0) =>
     !isEntered &&
     !!from &&
     otherStarts.some((time) => from < time && secondsBetween(time, to) > longerThan);
   const isOldRide = isRideOver(ride, start) || wasElsewhere(ride, start, WRONG_TAP);
-  const since = putOffTo || report.ev_start_work;
+  const since = putOffTo || (isTooEarly ? known.plannedStart : report.ev_start_work);
   const isOldEnd = !isEntered && (isForgotten(since, end, known) || wasElsewhere(since, end));
   return {
     rideTime: isOldRide ? '' : timeOfDay(ride),
@@ -116,6 +121,18 @@ function mayBeMistake(
   // after a short job, the crew only sets out for the next one
   const hasGoneOn = (time: string) => secondsBetween(time, end) > READY_TO_LEAVE;
   return [...otherRides, ...otherStarts].some((time) => isSoon(time) && hasGoneOn(time));
+}
+
+/**
+ * Whether the crew had started the job by mistake before it did another one, which was over before this one was due: Diego taps
+ * "Start work" on the job of the afternoon, and sees it only an hour later.
+ */
+function wasTooEarly(
+  { ev_start_work: start = '' }: WorkReport,
+  { otherEnds = [], plannedStart = '' }: Surroundings,
+): boolean {
+  const wasAtOther = (end: string) => end <= plannedStart && secondsBetween(start, end) > WRONG_TAP;
+  return !!start && otherEnds.some(wasAtOther);
 }
 
 /**
