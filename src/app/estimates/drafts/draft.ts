@@ -35,7 +35,7 @@ export interface Progress {
   partedAt?: number;
   /** Fields and lines that another device has changed in another way. They aren't sent until the user has decided. */
   disputed?: string[];
-  /** Digests of the prices and descriptions that this device has replaced on the server, by the `tempId`s of their lines. */
+  /** Digests of what this device has replaced on the server in each line, by its `tempId`: see `noteReplaced`. */
   replaced?: Record<number, string[]>;
   /** Keys of the files that this device has known. Of these, the user has removed those that the estimate lacks. */
   files?: string[];

@@ -156,18 +156,17 @@ it('joins notes, and keeps a discount beside another tax', () => {
   });
 });
 
-it('tells of a price that another device has changed back, but not of a new one', () => {
-  for (const [price, names] of [
-    [100, ['A']],
-    [130, []],
-  ] as const) {
-    const draft = newDraft('key', { leadId: 2, clientFiles: [], ...begun, items: [] } as never);
-    const read = (price: number) =>
-      takeFromServer(draft, { items: [lineOf('A', { price })] }, {}, form).changedBack;
-    read(100);
-    noteReplaced(draft.progress, idOf('A'), briefRow(lineOf('A', { price: 120 }), form));
-    expect([read(120), read(price)]).toEqual([[], names]);
-  }
+it.each<[string, Partial<ServiceModel>, Partial<ServiceModel>, string[]]>([
+  ['the former price', { price: 120 }, { description: 'Oak' }, ['A']],
+  ['its former photos', { files: [photo('p1')] }, { description: 'Oak' }, ['A']],
+  ['another price', { price: 120 }, { price: 130 }, []],
+])('tells if a line that was changed here has %s now', (_, mine, theirs, names) => {
+  const draft = newDraft('key', { leadId: 2, clientFiles: [], ...begun, items: [] } as never);
+  const read = (line: Partial<ServiceModel>) =>
+    takeFromServer(draft, { items: [lineOf('A', line)] }, {}, form).changedBack;
+  read({});
+  noteReplaced(draft.progress, idOf('A'), briefRow(lineOf('A', mine), form));
+  expect([read(mine), read(theirs)]).toEqual([[], names]);
 });
 
 it('learns where photos are that another device has uploaded since it heard of them', () => {

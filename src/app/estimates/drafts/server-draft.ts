@@ -108,7 +108,7 @@ export function takeFromServer(
   return { clashes, isChanged: !saysSame(before, merged), changedBack };
 }
 
-/** Names of the lines to which the merge has given back a price or description that this device had replaced. */
+/** Names of the lines to which the merge has given back a price, a description or photos that this device had replaced. */
 function linesChangedBack({ replaced }: Progress, before: Payload, merged: Payload): string[] {
   const isBack = (row: Payload) => {
     const own = rowsOf(before).find(({ tempId }) => tempId === row.tempId) ?? row;
@@ -121,9 +121,9 @@ function linesChangedBack({ replaced }: Progress, before: Payload, merged: Paylo
 }
 
 /**
- * Notes the price and description that the server loses when it gets a line as `row`. If they are back later, a user has changed
- * them back. Or a phone had only a new photo to send, but it sends the whole line, and its call was on its way for so long that it
- * has undone this one: nobody can tell the two apart, so the user gets to know.
+ * Notes the price, description and photos that the server loses when it gets a line as `row`. If they are back later, a user has
+ * changed them back. Or a phone has changed only another part of the line, but it sends the whole line, and its call was on its way
+ * for so long that it has undone this one. Nobody can tell the two apart, so the user gets to know.
  */
 export function noteReplaced(progress: Progress, id: number, row: Payload): void {
   const before = progress.seen?.[id]?.at(-1) as Payload | null | undefined;
@@ -131,9 +131,9 @@ export function noteReplaced(progress: Progress, id: number, row: Payload): void
   if (before) progress.replaced[id] = [...new Set([...former, ...changedTerms(row, before)])];
 }
 
-/** Digests of the price and description in `row`, as far as they differ from those in another version of the line. */
+/** Digests of the price, description and photos in `row`, as far as they differ from those in another version of the line. */
 function changedTerms(other: Payload, row: Payload): string[] {
-  const names = ['service_price', 'service_description'];
+  const names = ['service_price', 'service_description', 'photos'];
   const changed = names.filter((name) => !saysSame(other[name], row[name]));
   return changed.map((name) => digest(`${name} ${row[name]}`));
 }
