@@ -7,7 +7,7 @@ import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { answer, expect, expectTold, settled, signIn, test, toldOn } from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { goOffline } from '../media/strip.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 const choose = (page: Page, name: string) =>
@@ -167,6 +167,37 @@ test("who corrects a client's address is asked about projects and visits that ar
   await answer(page, 'No');
   await expect(page).toHaveURL(/client\/profile\/10010/);
   expect(await placeOf(20067)).toBe('134 Birch Avenue');
+});
+
+test("who corrects a client's address without network is asked later about what a colleague has made there since", async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create?client_id=10010');
+  await expect(page.getByRole('combobox', { name: 'Address' })).toHaveValue(/132 Birch Avenue/);
+  await settled(page);
+  await goOffline(context, appUrl);
+  await page.getByLabel('Street').fill('134 Birch Avenue');
+  await choose(page, 'Update');
+  const question = page.getByText('Still at the former address');
+  await expect(question).toContainText('20067-L');
+  await answer(page, 'Yes');
+  await expect(page).toHaveURL(/client\/profile\/10010/);
+
+  const second = { client_id: 10010, new_client_lead: 'Look at the hedge' };
+  const { lead_id } = await office.ask<{ lead_id: number }>('/leads/create_lead', second);
+  await page.reload(); // the phone has ended the app meanwhile
+  await goOnline(context);
+  await expect(question).toContainText(`${lead_id}-L`);
+  await expect(question).not.toContainText('20067-L');
+  await answer(page, 'Yes');
+  const placeOf = async () =>
+    (await office.get<{ data: { lead: Lead } }>(`/leads/fetch/${lead_id}`)).data.lead.lead_address;
+  await expect.poll(placeOf).toBe('134 Birch Avenue');
 });
 
 test('whoever lets projects and visits move with the client can put the phone away on a line that hangs', async ({

@@ -2,7 +2,10 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
 import { DateTz } from '../core/dates';
+import { createMutex } from '../core/mutex';
 import { areIdsEqual } from '../core/records';
 import { plain, questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
@@ -21,12 +24,23 @@ import {
 } from '../formengine/controls/address/address-rules';
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { LeadService } from '../leads/lead.service';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { PlannedJobs } from '../workorders/planned-jobs.service';
 import type { AddressInfo } from '../maps/address.model';
 import type { ClientFormRecord } from './client-payload';
 import { ClientService } from './client.service';
 import { MovedTax } from './moved-tax.service';
 import { leadsFilter } from './profile/projects/leads-filter';
+
+/** A client whose corrected address waits for the network. */
+interface WaitingMove {
+  clientId: number;
+  before: AddressInfo;
+  /** The client's projects and visits that the device had then, so that the user was asked about them. */
+  known: number[];
+}
+
+const KEY = 'moved_clients';
 
 /** Moves a client's projects and visits along when the user corrects an address of the client, and the client with a corrected lead. */
 @Service()
@@ -39,6 +53,55 @@ export class MovedProjects {
   private readonly tasks = inject(TaskService);
   private readonly taxes = inject(MovedTax);
   private readonly translate = inject(TranslateService);
+  private readonly store = inject(DataStoreService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly turn = createMutex();
+
+  constructor() {
+    inject(CoreService)
+      .on('sync')
+      .subscribe(() => void this.followSent());
+  }
+
+  /**
+   * Asks about what colleagues have made for a client at the former address while the correction waited for the network. Olivia
+   * corrects it on site, and Marcus books a visit in the office before he can know.
+   */
+  async followSent(): Promise<void> {
+    // the device's copy of the client doesn't say what colleagues have made
+    if (!this.config.online() || !(await this.waitingMoves()).length) return;
+    const moves = await this.turn(KEY, async () => {
+      const noted = await this.waitingMoves();
+      const { entries } = await this.work.readToShow();
+      const isWaiting = ({ clientId }: WaitingMove) =>
+        entries.some(({ path }) => path === `/clients/update/${clientId}`);
+      await this.store.setJson(KEY, noted.filter(isWaiting));
+      return noted.filter((move) => !isWaiting(move));
+    });
+    for (const { clientId, before, known } of moves) {
+      const client = await this.clients.fetch(clientId);
+      const now = readAddress(client);
+      if (!client || !now.address || !isCorrected(now, before)) continue;
+      const isNew = ({ _id }: { _id: number }) => !known.includes(_id);
+      const { leads = [], tasks = [] } = client;
+      const added = { ...client, leads: leads.filter(isNew), tasks: tasks.filter(isNew) };
+      await this.askForOthers(added, before, now);
+    }
+  }
+
+  private async waitingMoves(): Promise<WaitingMove[]> {
+    return (await this.store.getJsonAsync<WaitingMove[]>(KEY)) ?? [];
+  }
+
+  /** Notes that a client has moved, if the server doesn't know of it yet. */
+  private async noteWaiting({ _id, leads = [], tasks = [] }: ClientModel, before: AddressInfo) {
+    const { entries } = await this.work.readToShow();
+    if (!entries.some(({ path }) => path === `/clients/update/${_id}`)) return;
+    const move = { clientId: _id, before, known: [...leads, ...tasks].map(({ _id }) => _id) };
+    await this.turn(KEY, async () =>
+      this.store.setJson(KEY, [...(await this.waitingMoves()), move]),
+    );
+  }
 
   /**
    * Asks whether projects and visits that are still at the client's `former` address move too. Each keeps an address of its own:
@@ -51,7 +114,9 @@ export class MovedProjects {
     const client = await this.clients.fetch(_id!);
     if (!client) return;
     const now = readAddress(client);
-    if (now.address && isCorrected(now, before)) await this.askForOthers(client, before, now);
+    if (!now.address || !isCorrected(now, before)) return;
+    await this.noteWaiting(client, before);
+    await this.askForOthers(client, before, now);
   }
 
   /** Asks whether a client's projects and visits that are still at a corrected address move too. */

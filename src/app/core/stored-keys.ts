@@ -43,7 +43,7 @@ const DATA_KEYS: Table = [
   // What is typed and not sent yet, and in a form of the form service; under its owner. It may hold pictures.
   ['draft', /^typed_/, /^form\.data\S+ /, /^(chatsWithDraftIds|chat_\d+_data) /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
-  ['session', 'formio_config', 'recent_changes', 'records_access'],
+  ['session', 'formio_config', 'recent_changes', 'records_access', 'moved_clients'],
 ];
 
 /**

@@ -118,6 +118,10 @@ export class UserLayoutComponent {
       async () => (await import('../../estimates/drafts/estimate-drafts.service')).EstimateDrafts,
     );
     void prefetch(async () => (await drafts()).sendLeft());
+    const moves = injectLazy(
+      async () => (await import('../../clients/moved-projects.service')).MovedProjects,
+    );
+    void prefetch(async () => (await moves()).followSent());
     const phones = inject(PhoneViewService);
     void whenIdle().then(() => phones.load()); // must be available without network
     const texts = inject(TextsService);
