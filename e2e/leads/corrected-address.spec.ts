@@ -200,6 +200,28 @@ test("who corrects a client's address without network is asked later about what 
   await expect.poll(placeOf).toBe('134 Birch Avenue');
 });
 
+test('a client whom the device knows only from the list moves with their projects once the network is back', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/list');
+  await page.getByRole('searchbox').fill('alvarez');
+  const row = page.getByRole('listitem').filter({ hasText: 'Rosa Álvarez' });
+  await expect(row).toBeVisible();
+  await settled(page);
+  await goOffline(context, appUrl);
+  await row.click();
+  await page.locator('#clientMenu').click();
+  await choose(page, 'Edit');
+  await page.getByLabel('Street').fill('134 Birch Avenue');
+  await choose(page, 'Update');
+  await expect(page).toHaveURL(/client\/profile\/10010/);
+  await goOnline(context);
+  await expect(page.getByText('Still at the former address')).toContainText('20067-L');
+});
+
 test('whoever lets projects and visits move with the client can put the phone away on a line that hangs', async ({
   page,
   server,
