@@ -213,6 +213,9 @@ test('a client whom the device knows only from the list moves with their project
   await settled(page);
   await goOffline(context, appUrl);
   await row.click();
+  await page.locator('#clientTabProjects').click();
+  await expect(page.locator('.empty')).toContainText('cannot be loaded when you are offline');
+  await page.locator('#clientTabInfo').click();
   await page.locator('#clientMenu').click();
   await choose(page, 'Edit');
   await page.getByLabel('Street').fill('134 Birch Avenue');

@@ -495,7 +495,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     await this.storeClients([changed(client)]);
   }
 
-  /** The cached client, with all leads of theirs that the device knows. */
+  /** The cached client, with all leads of theirs that the device knows. Undefined `leads` mean that it can't know them. */
   private async fromCache(id: number): Promise<ClientModel | null> {
     const copy = await this.clientDetails.get(id);
     const listed = (await this.cachedRecords()).find(({ _id }) => areIdsEqual(_id, id));
@@ -508,7 +508,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     ].filter((lead) => areIdsEqual(lead.clientId, id));
     const settled = await this.settledIds('lead');
     const all = appendPage(appendPage(own, leads), own).filter(({ _id }) => !settled.has(_id));
-    return { ...client, leads: all };
+    return { ...client, leads: client.leads || all.length ? all : undefined };
   }
 
   // Part of the service's interface, not used by the app's screens.
