@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, offlineNote, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -203,6 +204,44 @@ for (const [which, address] of [
     };
     await expect.poll(mended).toHaveLength(1);
     await expect.poll(() => server.outbox()).toHaveLength(1);
+  });
+}
+
+for (const isEnded of [false, true]) {
+  test(`messages that wait with a save are not sent again with the next one, ${isEnded ? 'after the app has ended' : 'if the estimate is open as they leave'}`, async ({
+    page,
+    context,
+    appUrl,
+    server,
+  }) => {
+    await signIn(page, 'olivia.hart');
+    await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
+    await page.getByLabel('Send email').check();
+    await page.getByLabel('Send SMS').check();
+    await goOffline(context, appUrl);
+    await expect(offlineNote(page)).toBeVisible();
+    await page.getByLabel('Office notes').fill('Gate code 12');
+    await save(page);
+    await expect(told(page)).toBeVisible();
+    await page.goBack();
+    await expect(page.getByLabel('Send email')).toBeChecked();
+    await page.getByLabel('Office notes').fill('Gate code 13');
+    const editor = page.url();
+    if (isEnded) {
+      await expect.poll(() => keysWith(page, 'Gate code 13')).not.toEqual([]);
+      await page.goto('about:blank');
+      await goOnline(context);
+      await page.goto('/estimator/estimate/list');
+    } else await goOnline(context);
+    await expect.poll(() => server.outbox()).toHaveLength(2);
+    if (isEnded) await page.goto(editor);
+    await expect(page.locator('#estimateSubmit')).toHaveText('Update');
+    await expect(page.getByLabel('Send email')).not.toBeChecked();
+    await expect(page.getByLabel('Office notes')).toHaveValue('Gate code 13');
+    await save(page);
+    await expect(told(page)).toBeVisible();
+    await settled(page);
+    expect(await server.outbox()).toHaveLength(2);
   });
 }
 

@@ -1,5 +1,5 @@
 import { effect, inject, Service, untracked } from '@angular/core';
-import { areIdsEqual } from '../../core/records';
+import { areIdsEqual, deepClone, deepEqual } from '../../core/records';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { holdRestartWhile } from '../../core/unsaved';
 import { KeptInputService } from '../../offline/input/kept-input.service';
@@ -30,6 +30,8 @@ interface Opening {
   /** The drawing that the device holds for the server, so that leaving the estimate doesn't lose it. */
   heldScheme?: SchemeState;
   isKept?: boolean;
+  /** The user's choice of messages, as it was with the queued save that they began with. */
+  queuedMessages?: ChosenMessages['chosen'];
   /** Set while the estimate is being saved, and once it was saved or left: then nobody loses anything by leaving it. */
   phase?: 'saving' | 'over';
 }
@@ -109,6 +111,18 @@ export class EstimateChanges {
   /** Mark of the queued save that the user began with, "" for none. Undefined if unknown, as after a save. */
   shownSave(estimate: WorkingEstimate): string | undefined {
     return this.openings.get(estimate)?.shown;
+  }
+
+  /** Notes that the messages which are chosen now wait in the queue. */
+  noteQueuedMessages(estimate: WorkingEstimate): void {
+    const opening = this.openings.get(estimate);
+    if (opening) opening.queuedMessages = deepClone(messagesOf(estimate).chosen);
+  }
+
+  /** Whether the chosen messages are those that wait in the queue, and no save is about to take them over. */
+  hasQueuedMessages(estimate: WorkingEstimate): boolean {
+    const { phase, queuedMessages } = this.openings.get(estimate) ?? {};
+    return !phase && !!queuedMessages && deepEqual(queuedMessages, messagesOf(estimate).chosen);
   }
 
   /** Whether the user would lose something by leaving the estimate now. */
@@ -195,7 +209,9 @@ export class EstimateChanges {
     // the queued save may be sent before the app is started again
     const seen = opening.versions ?? this.seenOf(estimate, false);
     const save = keptSave(this.saveOf(estimate));
-    const changes: KeptChanges = { save, seen, messages: messagesOf(estimate) };
+    // those in the queue may have been sent when the app starts again
+    const messages = this.hasQueuedMessages(estimate) ? undefined : messagesOf(estimate);
+    const changes: KeptChanges = { save, seen, messages };
     void this.kept.keep(form, changes).then((isKept) => (this.isRefused = !isKept));
   }
 

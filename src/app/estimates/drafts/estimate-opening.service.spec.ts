@@ -71,7 +71,7 @@ function start(copy?: object, answerToEstimate?: object) {
       },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: LeadService, useValue: { fetch: () => late.then(() => lead) } },
-      { provide: ReplayService, useValue: { sync: none } },
+      { provide: ReplayService, useValue: { waiting: () => [], sync: none } },
       { provide: ServiceCatalogService, useValue: { loaded: () => true, crew: none } },
       { provide: SyncService, useValue: { waitingSave: none } },
       { provide: TranslateService, useValue: { instant: String } },

@@ -26,7 +26,7 @@ import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { chooseAgain, type ChosenMessages, correctRecipients, messagesOf } from '../recipients';
+import { chooseAgain, correctRecipients } from '../recipients';
 import { isKnown, tagNames } from '../saving/estimate-payload';
 import { schemeMark, schemePath } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
@@ -56,6 +56,7 @@ import {
   withoutClient,
 } from './opened-estimate';
 import { SavedEstimates } from './saved-estimates.service';
+import { UnsentMessages } from './unsent-messages.service';
 
 /** Opens estimates for editing: new ones, drafts and saved ones. */
 @Service()
@@ -80,6 +81,7 @@ export class EstimateOpening {
   private readonly changes = inject(EstimateChanges);
   private readonly merge = inject(MergeService);
   private readonly shared = inject(SharedEstimate);
+  private readonly unsent = inject(UnsentMessages);
   private readonly work = inject(WaitingWorkService);
   private readonly money = new MoneyPipe();
 
@@ -402,8 +404,7 @@ export class EstimateOpening {
     );
     dropSentFiles(estimate, await this.waitingFiles());
     this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
-    const unsent = isJob ? undefined : await this.unsentMessages(clientId, leadId);
-    if (unsent) chooseAgain(estimate, unsent);
+    if (!isJob) await this.unsent.choose(estimate);
     // the app may have ended just after a save: then the estimate has these changes already
     if (kept && this.changes.hasChanges(estimate)) {
       if (kept.messages) chooseAgain(estimate, kept.messages);
@@ -413,21 +414,6 @@ export class EstimateOpening {
     if (!isJob) await this.addDrafted(estimate, held);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
-  }
-
-  /**
-   * The messages that were to follow a save which the server has refused, or doesn't have yet. They won't be sent once another save
-   * takes its place, so that one has to send them.
-   */
-  private async unsentMessages(
-    clientId: number,
-    leadId: number,
-  ): Promise<ChosenMessages | undefined> {
-    const draft = (await this.drafts.find(leadId))?.estimate;
-    const isRefused = draft?.isRefused && draft.temporaryId;
-    const unsaved = isRefused ? draft : await this.saved.waiting(clientId, leadId);
-    const hasMessage = unsaved?.isSendEmail || unsaved?.isSendSms;
-    return hasMessage ? messagesOf(unsaved as WorkingEstimate) : undefined;
   }
 
   /** The estimate that the user wanted to make for a lead when the server had one already, `id`. */
