@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, settled, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { addressOf, fillTimes, todaysJobs } from './jobs.ts';
 
@@ -22,6 +22,23 @@ test('the leader completes the lines, and then the work order', async ({ page, c
   const finished = page.waitForResponse('**/workorders/update_status');
   await answer(page, 'Yes');
   expect(await (await finished).json()).toMatchObject({ invoice_id: expect.any(Number) });
+});
+
+test('a line whose status gets no answer is completed in the summary too', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[1]!;
+  const line = 'Removal with stump';
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await expect(page.getByRole('button', { name: line })).toBeVisible();
+  await settled(page);
+  await page.route(/localhost:3000/, (route) => route.abort());
+  await complete(page, line);
+  await page.getByRole('button', { name: 'Finish work' }).click();
+  await expect(page).toHaveURL(/summary$/);
+  await expect(page.getByRole('button', { name: line })).toContainText('Completed');
 });
 
 test('the summary takes what was used, however it is typed', async ({ page, company }) => {

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { createMutex } from '../core/mutex';
-import { areIdsEqual } from '../core/records';
+import { areIdsEqual, deepClone } from '../core/records';
 import { ChangesService } from '../offline/changes.service';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
@@ -244,6 +244,22 @@ export class EventsService extends OfflineCrudService {
       if (await this.event(id)) await this.jobs.mutate({ id, ...change } as AgendaEntry);
     });
     await noting;
+  }
+
+  /** Stores a new status of a line, in all jobs that have the line: the server may not know it yet. */
+  async changeLine(id: number, status: number): Promise<void> {
+    await this.turn('jobs', async () => {
+      const isIt = (line: { id: number }) => line.id === id;
+      const jobs = await this.jobs.getMany(({ estimate_services }) =>
+        (estimate_services ?? []).some(isIt),
+      );
+      const changed = jobs.map(({ id, estimate_services }) => {
+        const lines = deepClone(estimate_services)!;
+        setStatus(lines.find(isIt) as JobLine, status);
+        return { id, estimate_services: lines } as AgendaEntry;
+      });
+      await this.jobs.mutateMany(changed);
+    });
   }
 
   /** Returns a filter for jobs that start from `from` to `to`, both included. */

@@ -131,6 +131,8 @@ export class EstimateItemsComponent {
         // the job may have been loaded anew meanwhile
         for (const one of this.items() ?? []) if (one.id === lineId) setStatus(one, status);
         this.view.markForCheck();
+        // the job's other screens read it from the device
+        this.events.changeLine(lineId, status).catch(console.error);
       },
     });
   }
