@@ -629,6 +629,35 @@ test('the questions stay where they are when the network goes, as somebody may j
   expect(await answer.boundingBox()).toEqual(before);
 });
 
+test('in Arabic, a saved row writes phone numbers and amounts in their own order', async ({
+  page,
+}) => {
+  const components = [field('phone', {}), field('cost', {}), field('note', {})];
+  const row = { phone: '(705) 555-0123', cost: '-40.50 $', note: 'شجرة 12' };
+  await signIn(page, 'diego.ramos');
+  await page.evaluate(() => (localStorage['quorvin_lang'] = 'ar'));
+  const rows = field('rows', { type: 'editgrid', components });
+  await openForm(page, { components: [rows] }, { rows: [row] });
+  const answers = page.getByRole('listitem').last().locator('[data-name]');
+  await expect(answers).toHaveText(Object.values(row));
+  /** The characters of an answer, from left to right. */
+  const seen = (answer: Element) => {
+    const text = answer.firstChild as Text;
+    const places = [...text.data].map((character, at) => {
+      const range = document.createRange();
+      range.setStart(text, at);
+      range.setEnd(text, at + 1);
+      return { character, left: range.getBoundingClientRect().left };
+    });
+    const isSeen = ({ character }: { character: string }) => character.trim();
+    const inOrder = places.filter(isSeen).sort((one, other) => one.left - other.left);
+    return inOrder.map(({ character }) => character).join('');
+  };
+  expect(await answers.nth(0).evaluate(seen)).toBe('(705)555-0123');
+  expect(await answers.nth(1).evaluate(seen)).toBe('-40.50$');
+  expect(await answers.nth(2).evaluate(seen)).toMatch(/^12/);
+});
+
 test('no row is left out; once saved, it shows its answers and can be opened again', async ({
   page,
 }) => {
