@@ -1,7 +1,9 @@
 import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
+import { expect, settled, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 
 const rows = (page: Page) => page.locator('#estList .est');
 const row = (page: Page, client: string) => rows(page).filter({ hasText: client });
@@ -68,6 +70,25 @@ test('what was listed is there without network, and on a network that never answ
   await openMenu(page, 'Ruth Abernathy');
   await expect(page.getByRole('button', { name: 'Call' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden();
+});
+
+test('an estimate that was only listed can be changed while the server gives no answer', async ({
+  page,
+  company,
+}) => {
+  await open(page);
+  await expect.poll(() => keysWith(page, /estimate_30042/)).not.toEqual([]);
+  await settled(page);
+  await page.route(/localhost:3000/, (route) => route.abort());
+  await openMenu(page, 'Ruth Abernathy');
+  await choose(page, 'Edit');
+  await page.getByLabel('Office notes').fill('Gate code 12');
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('Ruth Abernathy');
+  await page.unroute(/localhost:3000/);
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const saved = () => office.get<{ data: Estimate }>('/estimates/fetch/30042');
+  await expect.poll(async () => (await saved()).data.estimate_office_notes).toBe('Gate code 12');
 });
 
 test('an amount is read from left to right beside an Arabic currency sign', async ({

@@ -302,20 +302,22 @@ export class EstimateOpening {
 
   /**
    * Reads a lead and its client, also when the address names another client. If the device doesn't have the client's
-   * own record, the one that came with the lead is used.
+   * own record, the one that came with the lead is used. `estimateId`: a saved estimate of the lead.
    */
-  private async readProject(clientId: number, leadId: number) {
+  private async readProject(clientId: number, leadId: number, estimateId?: number) {
     const [lead, named] = await Promise.all([
       this.leads.fetch(leadId),
       this.clients.fetch(clientId),
     ]);
     const own = lead?.clientId;
     const isOther = own && named && !isTemporaryId(own) && !areIdsEqual(own, named._id);
-    const client = isOther ? await this.clients.fetch(own) : named;
-    if (lead) return { lead, client: client ?? lead.client };
-    // a colleague has deleted the lead: a save of its estimate that still waits has a copy of it
+    const client = (isOther ? await this.clients.fetch(own) : named) ?? lead?.client;
+    if (lead && client) return { lead, client };
+    // A colleague has deleted the lead: a save of its estimate that still waits has a copy of it. Or the server doesn't answer, and
+    // the device has both only with the estimate, as it was listed.
     const waiting = await this.saved.waiting(clientId, leadId);
-    return { lead: waiting?.lead, client: client ?? waiting?.client };
+    const copy = waiting ?? (estimateId ? await this.saved.copyOf(estimateId) : undefined);
+    return { lead: lead ?? copy?.lead, client: client ?? copy?.client };
   }
 
   /**
@@ -385,7 +387,7 @@ export class EstimateOpening {
     isJob = false,
     held?: string[],
   ): Promise<WorkingEstimate | undefined> {
-    const { lead, client } = await this.readProject(clientId, leadId);
+    const { lead, client } = await this.readProject(clientId, leadId, given);
     if (!lead || !client) return undefined;
     // while the estimate waited on this device, a colleague may have saved another for the same lead
     const id = (isTemporaryId(given) && (await this.saved.idFor(clientId, lead))) || given;

@@ -324,6 +324,12 @@ export class SavedEstimates {
     return storedEstimate(copy);
   }
 
+  /** An estimate as the device has cached it, with its lead and its client. */
+  async copyOf(id: number): Promise<SavedEstimate | undefined> {
+    const copy = await this.cache.get(id);
+    return copy && storedEstimate(copy);
+  }
+
   /** The estimate in a lead's queued save. With network too a save may wait or be refused, and then knows more. */
   async waiting(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
     const save = (await this.sync.waitingSave(clientId, leadId))?.body;
