@@ -454,6 +454,8 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   });
 
   await goOnline(context);
+  const outcome = page.locator('estimate-navigate strong');
+  await expect(outcome).toContainText('is not saved');
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   const waiting = page.getByRole('dialog');
   await expect(waiting).toContainText('Stump grinding: yours $ 240.00, saved meanwhile $ 260.00');
@@ -461,6 +463,7 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   await page.getByRole('radio', { name: '$ 240.00' }).check();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(outcome).toContainText('is updated');
   const saved = await read(marcus, 30042);
   expect(brief(saved)).toEqual(['Tree removal 1600', 'Stump grinding 240', 'Firewood cutting 240']);
   expect(saved).toMatchObject({ estimate_crew_notes: 'Beware of the dog', discount });

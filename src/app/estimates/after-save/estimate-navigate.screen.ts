@@ -1,4 +1,13 @@
-import { Component, computed, DestroyRef, inject, signal, ViewEncapsulation } from '@angular/core';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  linkedSignal,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, NavigationStart, Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -18,6 +27,11 @@ import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
+import { isProjectSave } from '../../offline/queue/offline-request';
+import { serverName } from '../../offline/queue/temporary-ids';
+import type { Entry } from '../../offline/queue/waiting-work';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { ConfigService } from '../../company/config.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
 import { UxService } from '../../company/ux.service';
@@ -69,19 +83,30 @@ export class EstimateNavigateComponent {
   private readonly invoices = inject(InvoiceService);
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
+  private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly lastSave = inject(LastSaveService);
   private readonly ux = inject(UxService);
+  private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
 
   private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
   protected readonly entity = computed(() => this.path().get('entity') ?? 'estimate');
-  protected readonly outcome = computed(() =>
-    this.path().get('type') === 'update' ? 'e.isUpdated' : 'e.isCreated',
-  );
-
   protected readonly info = signal<NavigationInfo | undefined>(undefined);
+  /** The save that has led here, if it has waited and the server has refused it. It stays so once the user gives it up. */
+  protected readonly refused = linkedSignal<Entry | undefined, Entry | undefined>({
+    source: () => this.replay.refused().find((entry) => this.isOfLead(entry)),
+    computation: (found, before) => {
+      const known = before?.value;
+      return found ?? (known && this.work.failedHere.has(known.note.mark) ? known : undefined);
+    },
+  });
+  protected readonly outcome = computed(() => {
+    if (this.refused()) return 'e.isNotSaved';
+    return this.path().get('type') === 'update' ? 'e.isUpdated' : 'e.isCreated';
+  });
+
   /** The saved records: the estimate, and its work order or invoice. */
   private readonly saved = signal<Partial<StageRecords>>({});
 
@@ -183,9 +208,11 @@ export class EstimateNavigateComponent {
   protected readonly canPay = computed(() => this.canAsk() && this.totalDue() > 0);
 
   constructor() {
-    const translate = inject(TranslateService);
-    const title = [`e.${this.entity()}`, this.outcome()].map((key) => translate.instant(key));
-    inject(FrameService).pageTitle.set(title.join(' '));
+    const [frame, translate] = [inject(FrameService), inject(TranslateService)];
+    effect(() => {
+      const title = [`e.${this.entity()}`, this.outcome()].map((key) => translate.instant(key));
+      frame.pageTitle.set(title.join(' '));
+    });
     this.ux.setIosBack(false);
     this.destroyRef.onDestroy(() => this.ux.setIosBack(true));
     this.leadBackToSaved();
@@ -203,6 +230,14 @@ export class EstimateNavigateComponent {
       entityId: kind === 'workorder' ? this.estimateId() : id,
       onPaymentAdded: () => this.projects.openProfile(kind, this.leadId(), id),
     });
+  }
+
+  private isOfLead({ path, body }: Entry): boolean {
+    const ids = this.replay.ids();
+    const [own, saved] = [this.info()?.lead_id, body.lead_id || body.tmp_lead_id].map((id) =>
+      serverName(`lead_${id}`, ids),
+    );
+    return isProjectSave(path) && own === saved;
   }
 
   private canAsk(): boolean {

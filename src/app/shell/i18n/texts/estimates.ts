@@ -84,6 +84,7 @@ export const estimatesDictionary = {
   for: { en: 'for', sp: 'para', fr: 'pour', ar: 'للعميل' },
   isCreated: { en: 'is created', sp: 'creada', fr: '– création réussie', ar: '– تم الإنشاء' },
   isUpdated: { en: 'is updated', sp: 'actualizada', fr: '– mise à jour réussie', ar: '– تم التحديث' },
+  isNotSaved: { en: 'is not saved', sp: 'sin guardar', fr: '– non enregistrée', ar: '– لم يُحفظ' },
   notInvoiced: { en: 'Not on an invoice yet', sp: 'Aún sin facturar', fr: 'Pas encore sur une facture', ar: 'بدون فاتورة حتى الآن' },
   confirmByPayment: { en: "You can confirm it by client's payment or with client's signature:", sp: 'Puede confirmarla con un pago del cliente o con su firma:', fr: 'Vous pouvez la confirmer par un paiement du client ou par sa signature :', ar: 'يمكنك تأكيده بدفعة من العميل أو بتوقيعه:' },
   confirmBySignature: { en: "You can confirm it with client's signature:", sp: 'Puede confirmarla con la firma del cliente:', fr: 'Vous pouvez la confirmer par la signature du client :', ar: 'يمكنك تأكيده بتوقيع العميل:' },
