@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keysWith } from '../device.ts';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectSignedIn, signIn, test } from '../fixtures.ts';
 import {
   add,
   expectDrawn,
@@ -90,6 +90,23 @@ test('a service gets its price from the work that it takes @wide', async ({ page
   await expect(total(page)).toHaveValue('$ 2,457.00');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(lines(page)).toContainText('$ 2,457.00');
+});
+
+test('an app that has ended inside a line starts in the estimate', async ({ page, context }) => {
+  await addService(page, 'Crown cleaning');
+  await total(page).fill('512');
+  await expect.poll(() => keysWith(page, /"price":512\b/)).not.toEqual([]);
+  const line = page.url();
+  await page.close();
+
+  const next = await context.newPage();
+  await next.goto('/');
+  await expectSignedIn(next);
+  await next.goto(line);
+  await expect(lines(next)).toContainText('$ 512.00');
+  await expect(next).toHaveURL(EDITOR);
+  await next.goBack();
+  await expect(next).toHaveURL(/dashboard/);
 });
 
 test('a new line stays only if it was changed or saved', async ({ page }) => {

@@ -2,10 +2,15 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
+import { DataStoreService } from '../core/data-store.service';
 import { FrameService } from '../core/frame.service';
+import { UxService } from '../company/ux.service';
 import { LeadService } from '../leads/lead.service';
 import { EstimateState } from './estimate-state.service';
 import type { SaveType, WorkingEstimate } from './working-estimate.model';
+
+/** Storage key of the address at which the editor was open last. */
+const ADDRESS_KEY = 'editor_address';
 
 /** Opens the editor from anywhere in the estimator's area. */
 @Service()
@@ -16,6 +21,25 @@ export class EditorNavigation {
   private readonly router = inject(Router);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
+  private readonly store = inject(DataStoreService);
+  private readonly ux = inject(UxService);
+
+  /** Remembers the editor's address, for `returnToEditor`. */
+  noteAddress(url: string): void {
+    void this.store.set(ADDRESS_KEY, url);
+  }
+
+  /**
+   * Leads back to the editor from a screen that belongs to it, such as that of a line, when the app has started anew there. The
+   * editor opens the estimate again. It is the screen before only after a reload, and not once the app has ended.
+   */
+  async returnToEditor(): Promise<void> {
+    const editor = await this.store.get(ADDRESS_KEY);
+    const { navigation } = window as Partial<Window>; // missing in older browsers
+    const before = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1]?.url;
+    if (!editor || before?.endsWith(editor)) this.ux.historyBack();
+    else await this.router.navigateByUrl(editor, { replaceUrl: true });
+  }
 
   /** Opens the editor with a saved estimate, or without an `estimateId` with the lead's draft. */
   async open(leadId: number, clientId: number, type: SaveType, estimateId?: number): Promise<void> {

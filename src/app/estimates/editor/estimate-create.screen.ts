@@ -28,6 +28,7 @@ import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import { UxService } from '../../company/ux.service';
+import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateService } from '../estimate.service';
 import { LeadInfoComponent } from '../lines/lead-info.component';
 import { ServicePickerComponent } from '../lines/service-picker.component';
@@ -76,6 +77,7 @@ export class EstimateCreateComponent {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
   private readonly frame = inject(FrameService);
+  private readonly navigation = inject(EditorNavigation);
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
   protected readonly editing = inject(EstimateEditing);
@@ -132,6 +134,7 @@ export class EstimateCreateComponent {
 
   private async open(target: EditorTarget): Promise<void> {
     this.frame.pageTitle.set(this.translate.instant(titleOf(target)));
+    this.navigation.noteAddress(this.router.url);
     if (!isMeant(this.estimates.estimate(), target) && !(await this.load(target))) return;
     const estimate = this.estimates.estimate()!;
     estimate.isWoCreating = target.type === 'workorder';

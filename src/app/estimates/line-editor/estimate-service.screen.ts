@@ -19,6 +19,7 @@ import { ServiceCatalogService } from '../../company/catalogue/service-catalog.s
 import { ConfigService } from '../../company/config.service';
 import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
+import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateService } from '../estimate.service';
 import { allLines, sameLine } from '../lines/line-order';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -82,8 +83,7 @@ export class EstimateServiceComponent {
     if (this.position === -1) {
       inject(AlertService).error(inject(TranslateService).instant('a.somethingWrong'));
     } else if (!this.line()) {
-      // after a reload, the estimate's own screen opens it again
-      this.ux.historyBack();
+      void inject(EditorNavigation).returnToEditor();
     } else {
       this.open(this.line()!);
       this.destroyRef.onDestroy(() => this.leave());

@@ -26,6 +26,7 @@ import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../company/config.service';
 import { fullAddress } from '../../company/models/server-image';
 import { UxService } from '../../company/ux.service';
+import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateService } from '../estimate.service';
 import type { SchemeState } from '../working-estimate.model';
 import { EstimateScheme } from './estimate-scheme.service';
@@ -50,6 +51,7 @@ export class SchemeComponent {
   private readonly alert = inject(AlertService);
   private readonly crashes = inject(CrashlyticsService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly editor = inject(EditorNavigation);
   private readonly estimates = inject(EstimateService);
   private readonly files = inject(FileService);
   private readonly schemes = inject(EstimateScheme);
@@ -97,8 +99,7 @@ export class SchemeComponent {
 
     this.map.setCameraConfig();
     afterNextRender(() => {
-      // the page was loaded anew: the editor opens the estimate again
-      if (!this.estimates.estimate()) this.ux.historyBack();
+      if (!this.estimates.estimate()) void this.editor.returnToEditor();
       else void this.goOn();
     });
   }
