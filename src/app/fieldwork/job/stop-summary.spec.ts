@@ -259,12 +259,17 @@ it.each([
 });
 
 it.each([
-  ['was over before this one was due', '13:00', '', '15:00'],
-  ['came while this one was due, and was never ended', '08:30', '08:30', ''],
-])('proposes what is sure if another job %s', (_, due, start, end) => {
+  ['was over before this one was due', '13:00', '15:00', '', '15:00'],
+  ['was over then, and the crew has gone on to a third one', '18:00', '19:00', '', ''],
+  ['came after this one, which was done early', '13:00', '09:10', '08:30', '09:10'],
+  ['came while this one was due, and was never ended', '08:30', '15:00', '08:30', ''],
+])('proposes what is sure if another job %s', (_, due, finish, start, end) => {
   const taps = { ev_start_travel: `${day} 08:30:00`, ev_start_work: `${day} 08:30:00` };
-  const others = { otherStarts: [`${day} 09:20:00`], otherEnds: [`${day} 11:10:00`] };
-  const report = { ...taps, ev_end_work: `${day} 15:00:00` };
+  const others = {
+    otherStarts: [`${day} 09:20:00`, `${day} 16:00:00`],
+    otherEnds: [`${day} 11:10:00`],
+  };
+  const report = { ...taps, ev_end_work: `${day} ${finish}:00` };
   expect(valuesOf(report, { ...others, plannedStart: `${day} ${due}:00` })).toMatchObject(
     at(start, start, end),
   );

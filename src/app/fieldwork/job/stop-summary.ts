@@ -89,15 +89,15 @@ export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryV
   const { isEntered, otherStarts = [] } = known;
   const { ev_end_work: end } = report;
   const putOffTo = isEntered ? undefined : known.putOffTo;
-  const isTooEarly = !isEntered && wasTooEarly(report, known);
-  const isLeftOut = !!putOffTo || isTooEarly || (!isEntered && mayBeMistake(report, known));
+  const leftOther = isEntered ? undefined : endOfOther(report, known);
+  const isLeftOut = !!putOffTo || !!leftOther || (!isEntered && mayBeMistake(report, known));
   const [ride, start] = isLeftOut ? ['', ''] : [report.ev_start_travel, report.ev_start_work];
   const wasElsewhere = (from = '', to = '', longerThan = 0) =>
     !isEntered &&
     !!from &&
     otherStarts.some((time) => from < time && secondsBetween(time, to) > longerThan);
   const isOldRide = isRideOver(ride, start) || wasElsewhere(ride, start, WRONG_TAP);
-  const since = putOffTo || (isTooEarly ? known.plannedStart : report.ev_start_work);
+  const since = putOffTo || leftOther || report.ev_start_work;
   const isOldEnd = !isEntered && (isForgotten(since, end, known) || wasElsewhere(since, end));
   return {
     rideTime: isOldRide ? '' : timeOfDay(ride),
@@ -124,15 +124,16 @@ function mayBeMistake(
 }
 
 /**
- * Whether the crew had started the job by mistake before it did another one, which was over before this one was due: Diego taps
- * "Start work" on the job of the afternoon, and sees it only an hour later.
+ * When the crew was done with another job, if it had started this one by mistake before that: Diego taps "Start work" on the job
+ * of the afternoon, and sees it only an hour later. The other job was over before this one was due.
  */
-function wasTooEarly(
-  { ev_start_work: start = '' }: WorkReport,
+function endOfOther(
+  { ev_start_work: start = '', ev_end_work: end = '' }: WorkReport,
   { otherEnds = [], plannedStart = '' }: Surroundings,
-): boolean {
-  const wasAtOther = (end: string) => end <= plannedStart && secondsBetween(start, end) > WRONG_TAP;
-  return !!start && otherEnds.some(wasAtOther);
+): string | undefined {
+  const wasAtOther = (time: string) =>
+    time <= plannedStart && time < end && secondsBetween(start, time) > WRONG_TAP;
+  return start ? otherEnds.filter(wasAtOther).sort().at(-1) : undefined;
 }
 
 /**
