@@ -374,14 +374,19 @@ test('two devices remove a line each while one is on a slow line: the others sta
   const left = (...names: string[]) => ['', ...names.map((name) => `${name} 100`)];
   await expect.poll(() => onServer(server)).toEqual(left(...names));
   const removing = '/estimates/deleteEstimateDraftItem';
-  const late = holdNext(page, `**${removing}`);
-  await remove(page, 'Brush hauling');
-  const call = await late;
   const desk = await new Office(server.port, 'olivia.hart').signIn();
-  await desk.ask(removing, { ...ORCHARD, criteria: { serviceIndex: 0 } });
-  await call.continue();
-  await expect.poll(() => onServer(server)).toEqual(left('Stump grinding', 'Tree removal'));
-  await expect(lines(page)).toHaveText([/Stump grinding/, /Tree removal/]);
+  for (const [name, others] of [
+    ['Brush hauling', ['Stump grinding', 'Tree removal']],
+    ['Tree removal', []],
+  ] as const) {
+    const late = holdNext(page, `**${removing}`);
+    await remove(page, name);
+    const call = await late;
+    await desk.ask(removing, { ...ORCHARD, criteria: { serviceIndex: 0 } });
+    await call.continue();
+    await expect.poll(() => onServer(server)).toEqual(left(...others));
+    await expect(lines(page)).toHaveText(others.map((other) => new RegExp(other)));
+  }
 });
 
 test('what the draft has got on another device is shown before the save, and saved', async ({

@@ -154,29 +154,33 @@ export class DraftSender {
   /** Removes deleted lines on the server. False if that failed: later lines would go to the wrong place. */
   private async sendRemoved(draft: Draft): Promise<boolean> {
     const { progress } = draft;
-    const id = progress.removed.find((id) => !isDisputed(draft, id));
-    if (id === undefined) return true;
-    const { data, failure } = await this.read(draft);
-    if (failure) return false;
-    const lines = idsOf(data);
-    const serviceIndex = lines.indexOf(id);
-    if (serviceIndex >= 0) {
+    const ids = progress.removed.filter((id) => !isDisputed(draft, id));
+    if (!ids.length) return true;
+    const before = await this.read(draft);
+    if (before.failure) return false;
+    const lines = idsOf(before.data);
+    // the last one first, as the places of the others stay the same then
+    const places = lines.flatMap((id, place) => (ids.includes(id) ? [place] : [])).reverse();
+    for (const serviceIndex of places) {
       const criteria = { serviceIndex };
       const answer = await this.change(draft, '/estimates/deleteEstimateDraftItem', { criteria });
       if (answer.failure) return false;
-      const now = await this.read(draft);
-      if (now.failure) return false;
-      const left = idsOf(now.data);
-      // If another device has removed an earlier line while the call was on its way, the place was that of a later one.
-      const wrong = left.includes(id) && lines.slice(serviceIndex).find((it) => !left.includes(it));
-      if (wrong) {
-        forgetLine(progress, wrong);
-        await this.joining.joinContent(draft, now.data!);
-        return this.sendRemoved(draft);
-      }
     }
-    progress.removed = progress.removed.filter((other) => other !== id);
-    delete progress.seen?.[id];
+    const now = places.length ? await this.read(draft) : before;
+    if (now.failure) return false;
+    const left = idsOf(now.data);
+    const isGone = (id: number) => !left.includes(id);
+    // If another device has removed an earlier line while a call was on its way, the place was that of a later line, or of none.
+    const missed = lines.some(isGone) ? ids.filter((id) => left.includes(id)) : [];
+    const wrong = missed.flatMap((id) => {
+      const later = lines.slice(lines.indexOf(id));
+      return later.find((one) => isGone(one) && !ids.includes(one)) ?? [];
+    });
+    for (const id of wrong) forgetLine(progress, id);
+    if (missed.length) await this.joining.joinContent(draft, now.data!);
+    const isDone = (id: number) => ids.includes(id) && !missed.includes(id);
+    for (const id of ids.filter(isDone)) delete progress.seen?.[id];
+    progress.removed = progress.removed.filter((id) => !isDone(id));
     return this.sendRemoved(draft);
   }
 
