@@ -569,33 +569,42 @@ test('a discount that comes after an invoice does not keep the rest from being s
   expect(await read(office, 30040)).toMatchObject({ estimate_office_notes: 'Gate code 12' });
 });
 
-test('who has made an invoice without network, and then adds a line, is not asked about their own invoice', async ({
-  page,
-  context,
-  company,
-  appUrl,
-}) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto('/estimator/client/project/workorder/20041');
-  await expect(page.locator('#woMenu')).toBeVisible();
-  await loseNetwork(page, appUrl);
-  await page.locator('#prTabInvoice').click();
-  await answer(page, 'Yes');
-  await expect(page.getByText('Change status of all services')).toBeVisible();
-  await answer(page, 'Yes');
-  await expect(page.getByText('Finished', { exact: true })).toBeVisible();
-  await page.locator('#prTabEstimate').click();
-  await page.locator('#estimateMenu').click();
-  await page.locator('.popmenu_item').filter({ hasText: 'Edit' }).first().click();
-  await addLine(page, 'Brush hauling', '130');
-  await save(page);
-  await goOnline(context);
-  const office = await atDesk(company);
-  await expect
-    .poll(async () => (await read(office, 30040)).estimates_service.at(-1))
-    .toMatchObject({ service_name: 'Brush hauling', invoice_id: null });
-  expect((await read(office, 30040)).invoices).toHaveLength(1);
-});
+for (const way of ['its tab', "the work order's status"]) {
+  test(`who has made an invoice by ${way} without network, and then adds a line, is not asked about their own`, async ({
+    page,
+    context,
+    company,
+    appUrl,
+  }) => {
+    await signIn(page, 'olivia.hart');
+    await page.goto('/estimator/client/project/workorder/20041');
+    if (way === 'its tab') {
+      await expect(page.locator('#woMenu')).toBeVisible();
+      await loseNetwork(page, appUrl);
+      await page.locator('#prTabInvoice').click();
+      await answer(page, 'Yes');
+      await expect(page.getByText('Change status of all services')).toBeVisible();
+    } else {
+      await page.locator('#woStatus').click();
+      await page.getByRole('radio', { name: 'Finished' }).check();
+      await loseNetwork(page, appUrl);
+      await page.getByRole('button', { name: 'Apply' }).click();
+    }
+    await answer(page, 'Yes');
+    await expect(page.locator('#woStatus')).toHaveText('Finished');
+    await page.locator('#prTabEstimate').click();
+    await page.locator('#estimateMenu').click();
+    await page.locator('.popmenu_item').filter({ hasText: 'Edit' }).first().click();
+    await addLine(page, 'Brush hauling', '130');
+    await save(page);
+    await goOnline(context);
+    const office = await atDesk(company);
+    await expect
+      .poll(async () => (await read(office, 30040)).estimates_service.at(-1))
+      .toMatchObject({ service_name: 'Brush hauling', invoice_id: null });
+    expect((await read(office, 30040)).invoices).toHaveLength(1);
+  });
+}
 
 test('who has added a line without network to work that was invoiced meanwhile is asked before it is sent', async ({
   page,
