@@ -39,6 +39,14 @@ describe('ignoreSecondTap', () => {
     expect(heard).toBe(expected);
   });
 
+  it('ignores the second tap also if the first one has made the app press the button', () => {
+    tap();
+    document.body.click();
+    ignoreSecondTap();
+    tap({ x: 110 });
+    expect(heard).toBe(2);
+  });
+
   it('leaves a later double tap alone', () => {
     const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 1000);
     tap();

@@ -15,6 +15,8 @@ globalThis.addEventListener?.(
     const target = event.target instanceof Element ? event.target : null;
     // a tap on a label makes the browser click its control too
     if (target && target === last.label?.control) return;
+    // a key, or the app that presses a button again: the tap before may still be followed by its second one
+    if (!detail) return;
     const isSoon = at - last.at < DOUBLE_TAP && Math.hypot(x - last.x, y - last.y) < REACH;
     last = { x, y, at, label: target?.closest('label') ?? null };
     // a phone's browser may count every tap as a first one: then its time and place tell
