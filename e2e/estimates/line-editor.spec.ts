@@ -109,6 +109,18 @@ test('an app that has ended inside a line starts in the estimate', async ({ page
   await expect(next).toHaveURL(/dashboard/);
 });
 
+test('a tab that starts anew inside a line returns to its own estimate, whatever another tab has opened', async ({
+  page,
+  context,
+}) => {
+  await addService(page, 'Crown cleaning');
+  const other = await context.newPage();
+  await other.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await expect(other.locator('#estimateSubmit')).toBeVisible();
+  await page.reload();
+  await expect(page).toHaveURL(EDITOR);
+});
+
 test('a new line stays only if it was changed or saved', async ({ page }) => {
   await addService(page, 'Crown cleaning');
   await page.goBack();

@@ -11,6 +11,8 @@ import type { SaveType, WorkingEstimate } from './working-estimate.model';
 
 /** Storage key of the address at which the editor was open last. */
 const ADDRESS_KEY = 'editor_address';
+/** Key in `sessionStorage` of whether this tab has shown the editor. Like the tab's history, it outlasts a reload, but not the app. */
+const SHOWN_KEY = 'editor_shown';
 
 /** Opens the editor from anywhere in the estimator's area. */
 @Service()
@@ -27,18 +29,23 @@ export class EditorNavigation {
   /** Remembers the editor's address, for `returnToEditor`. */
   noteAddress(url: string): void {
     void this.store.set(ADDRESS_KEY, url);
+    try {
+      sessionStorage.setItem(SHOWN_KEY, '1');
+    } catch (error) {
+      console.error(error); // the device is full
+    }
   }
 
   /**
    * Leads back to the editor from a screen that belongs to it, such as that of a line, when the app has started anew there. The
-   * editor opens the estimate again. It is the screen before only after a reload, and not once the app has ended.
+   * editor opens the estimate again. After a reload it is the screen before; the address may then be that of an estimate in
+   * another tab. Once the app has ended, there is no screen before.
    */
   async returnToEditor(): Promise<void> {
-    const editor = await this.store.get(ADDRESS_KEY);
-    const { navigation } = window as Partial<Window>; // missing in older browsers
-    const before = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - 1]?.url;
-    if (!editor || before?.endsWith(editor)) this.ux.historyBack();
-    else await this.router.navigateByUrl(editor, { replaceUrl: true });
+    const isReload = !!sessionStorage.getItem(SHOWN_KEY);
+    const editor = isReload ? undefined : await this.store.get(ADDRESS_KEY);
+    if (editor) await this.router.navigateByUrl(editor, { replaceUrl: true });
+    else this.ux.historyBack();
   }
 
   /** Opens the editor with a saved estimate, or without an `estimateId` with the lead's draft. */
