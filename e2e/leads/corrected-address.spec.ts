@@ -193,6 +193,8 @@ test("who corrects a client's address without network is asked later about what 
   await page.reload(); // the phone has ended the app meanwhile
   await goOnline(context);
   await expect(question).toContainText(`${lead_id}-L`);
+  await page.reload(); // once more, before the answer
+  await expect(question).toContainText(`${lead_id}-L`);
   await expect(question).not.toContainText('20067-L');
   await answer(page, 'Yes');
   const placeOf = async () =>

@@ -6,7 +6,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { DateTz } from '../core/dates';
 import { createMutex } from '../core/mutex';
-import { areIdsEqual } from '../core/records';
+import { areIdsEqual, deepEqual } from '../core/records';
 import { plain, questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
 import type { ClientModel } from '../company/models/client.model';
@@ -68,29 +68,45 @@ export class MovedProjects {
    * corrects it on site, and Marcus books a visit in the office before he can know.
    */
   async followSent(): Promise<void> {
-    // the device's copy of the client doesn't say what colleagues have made
-    if (!this.config.online() || !(await this.waitingMoves()).length) return;
-    const moves = await this.turn(KEY, async () => {
-      const noted = await this.waitingMoves();
-      const { entries } = await this.work.readToShow();
-      const isWaiting = ({ clientId }: WaitingMove) =>
-        entries.some(({ path }) => path === `/clients/update/${clientId}`);
-      await this.store.setJson(KEY, noted.filter(isWaiting));
-      return noted.filter((move) => !isWaiting(move));
+    // a tab in the background leaves the question to the one that the user sees
+    const canAsk = () => this.config.online() && !document.hidden;
+    if (!canAsk() || !(await this.waitingMoves()).length) return;
+    await this.turn(`${KEY}_asked`, async () => {
+      for (const move of canAsk() ? await this.sentMoves() : []) {
+        // the app may end before the answer, and asks again when it starts
+        if (await this.askForAdded(move)) await this.changeMoves((moves) => without(moves, move));
+      }
     });
-    for (const { clientId, before, known } of moves) {
-      const client = await this.clients.fetch(clientId);
-      const now = readAddress(client);
-      if (!client || !now.address || !isCorrected(now, before)) continue;
-      const isNew = ({ _id }: { _id: number }) => !known.includes(_id);
-      const { leads = [], tasks = [] } = client;
-      const added = { ...client, leads: leads.filter(isNew), tasks: tasks.filter(isNew) };
-      await this.askForOthers(added, before, now);
-    }
+  }
+
+  /** Asks about what the user can't have been asked about before. False if the server doesn't say now whether there is any. */
+  private async askForAdded({ clientId, before, known }: WaitingMove): Promise<boolean> {
+    const client = await this.clients.fetch(clientId);
+    // the device's copy of the client doesn't say what colleagues have made
+    if (client && !this.clients.isFromServer(client)) return false;
+    const now = readAddress(client);
+    if (!client || !now.address || !isCorrected(now, before)) return true;
+    const isNew = ({ _id }: { _id: number }) => !known.includes(_id);
+    const { leads = [], tasks = [] } = client;
+    const added = { ...client, leads: leads.filter(isNew), tasks: tasks.filter(isNew) };
+    await this.askForOthers(added, before, now);
+    return true;
   }
 
   private async waitingMoves(): Promise<WaitingMove[]> {
     return (await this.store.getJsonAsync<WaitingMove[]>(KEY)) ?? [];
+  }
+
+  /** The noted moves that the server knows by now. */
+  private async sentMoves(): Promise<WaitingMove[]> {
+    const { entries } = await this.work.readToShow();
+    const isSent = ({ clientId }: WaitingMove) =>
+      !entries.some(({ path }) => path === `/clients/update/${clientId}`);
+    return (await this.waitingMoves()).filter(isSent);
+  }
+
+  private changeMoves(change: (moves: WaitingMove[]) => WaitingMove[]): Promise<boolean> {
+    return this.turn(KEY, async () => this.store.setJson(KEY, change(await this.waitingMoves())));
   }
 
   /** Notes that a client has moved, if the server doesn't know of it yet. */
@@ -98,9 +114,7 @@ export class MovedProjects {
     const { entries } = await this.work.readToShow();
     if (!entries.some(({ path }) => path === `/clients/update/${_id}`)) return;
     const move = { clientId: _id, before, known: [...leads, ...tasks].map(({ _id }) => _id) };
-    await this.turn(KEY, async () =>
-      this.store.setJson(KEY, [...(await this.waitingMoves()), move]),
-    );
+    await this.changeMoves((moves) => [...moves, move]);
   }
 
   /**
@@ -243,6 +257,9 @@ export class MovedProjects {
       await this.follow(moved, seen.addressInfo);
   }
 }
+
+const without = (moves: WaitingMove[], done: WaitingMove) =>
+  moves.filter((move) => !deepEqual(move, done));
 
 const isSameText = (one: GivenAddress, other: GivenAddress, part: AddressPart) =>
   plain(one[part]?.trim() ?? '') === plain(other[part]?.trim() ?? '');
