@@ -20,31 +20,25 @@ test('a large day of the crew schedule', async ({ page, company }) => {
   const frame = () =>
     page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
 
-  // from the answer to the frame that shows all events of the crews in sight
-  const times = await page.evaluateHandle(
-    ({ day, events }) => {
-      const times: number[] = [];
-      const isShown = () => {
-        const columns = [...document.querySelectorAll('crew-column')];
-        const inSight = columns.filter((one) => one.getBoundingClientRect().left < innerWidth);
-        const isFull = (one: Element) => one.querySelectorAll('.event').length === events;
-        return inSight.length > 0 && inSight.every(isFull);
-      };
-      const watch = async ({ responseEnd }: PerformanceResourceTiming) => {
+  /** Milliseconds from the answer to the frame that shows all events of the crews in sight. */
+  const timeToShow = () =>
+    page.evaluate(
+      async ({ day, events }) => {
+        const isShown = () => {
+          const columns = [...document.querySelectorAll('crew-column')];
+          const inSight = columns.filter((one) => one.getBoundingClientRect().left < innerWidth);
+          const isFull = (one: Element) => one.querySelectorAll('.event').length === events;
+          return inSight.length > 0 && inSight.every(isFull);
+        };
         do await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
         while (!isShown());
-        times.push(performance.now() - responseEnd);
-      };
-      const isDay = ({ name }: PerformanceEntry) => name.endsWith(`/schedule/teams/get/${day}`);
-      const answers = new PerformanceObserver((list) => {
-        for (const answer of list.getEntries().filter(isDay))
-          void watch(answer as PerformanceResourceTiming);
-      });
-      answers.observe({ type: 'resource' });
-      return times;
-    },
-    { day: FULL, events: EVENTS },
-  );
+        const shown = performance.now();
+        const isDay = ({ name }: PerformanceEntry) => name.endsWith(`/schedule/teams/get/${day}`);
+        const answer = performance.getEntriesByType('resource').findLast(isDay);
+        return shown - (answer as PerformanceResourceTiming).responseEnd;
+      },
+      { day: FULL, events: EVENTS },
+    );
   const choose = async (day: string) => {
     await page.locator('.sub .date-picker button').click();
     const [year, month, date] = day.split('-');
@@ -54,14 +48,16 @@ test('a large day of the crew schedule', async ({ page, company }) => {
     await cell.click();
   };
   await slowDown(page);
+  let stands = NaN;
   // the first rounds compile the code
   for (let round = 0; round < 3; round++) {
     await choose(EMPTY);
     await expect(page.locator('.event')).toHaveCount(0);
+    const time = timeToShow();
     await choose(FULL);
     await expect(page.locator('.event')).toHaveCount(CREWS * EVENTS);
+    stands = await time;
   }
-  const stands = (await times.jsonValue())[2]!;
   await slowDown(page, 1);
 
   const { x, y } = (await page.locator('.event').nth(2).boundingBox())!;
