@@ -245,6 +245,41 @@ for (const isEnded of [false, true]) {
   });
 }
 
+test('a save sends the messages that the user sees as they tap, also if earlier ones leave just then', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
+  await page.getByLabel('Send email').check();
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.getByLabel('Office notes').fill('Gate code 12');
+  await save(page);
+  await expect(told(page)).toBeVisible();
+  await page.goBack();
+  await expect(page.getByLabel('Send email')).toBeChecked();
+  await page.getByLabel('Office notes').fill('Gate code 13');
+
+  const [first, lead] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  await page.route('**/estimates/save', (route) => first.promise.then(() => route.fallback()));
+  const leaving = page.waitForRequest('**/estimates/save');
+  await goOnline(context);
+  await leaving;
+  await page.route('**/leads/fetch/20046*', (route) => lead.promise.then(() => route.fallback()));
+  const checking = page.waitForRequest('**/leads/fetch/20046*');
+  await save(page);
+  await checking;
+  first.resolve();
+  await expect.poll(() => server.outbox()).toHaveLength(1);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  lead.resolve();
+  await expect(told(page)).toBeVisible();
+  await expect.poll(() => server.outbox()).toHaveLength(2);
+});
+
 test('a save during which the app ends goes on when it starts again, and leaves no draft', async ({
   page,
   context,

@@ -119,10 +119,16 @@ export class EstimateChanges {
     if (opening) opening.queuedMessages = deepClone(messagesOf(estimate).chosen);
   }
 
-  /** Whether the chosen messages are those that wait in the queue, and no save is about to take them over. */
+  /** Lets a save that begins now send the chosen messages, also if those in the queue leave before it. */
+  claimMessages(estimate: WorkingEstimate): void {
+    const opening = this.openings.get(estimate);
+    if (opening) opening.queuedMessages = undefined;
+  }
+
+  /** Whether the chosen messages are those that wait in the queue, and no save has claimed them. */
   hasQueuedMessages(estimate: WorkingEstimate): boolean {
-    const { phase, queuedMessages } = this.openings.get(estimate) ?? {};
-    return !phase && !!queuedMessages && deepEqual(queuedMessages, messagesOf(estimate).chosen);
+    const queued = this.openings.get(estimate)?.queuedMessages;
+    return !!queued && deepEqual(queued, messagesOf(estimate).chosen);
   }
 
   /** Whether the user would lose something by leaving the estimate now. */

@@ -87,6 +87,7 @@ export class EstimateSaving {
     this.alert.destroy();
     this.config.modalSpinner.set(true);
     const shown = audienceOf(estimate);
+    this.changes.claimMessages(estimate);
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
