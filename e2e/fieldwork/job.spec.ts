@@ -111,21 +111,34 @@ test('an open job notices that the office has moved it, and taken it off the pla
   await page.goto(addressOf(job));
   await expect(page.locator('#jobStartWork')).toBeVisible();
 
-  const [start_date, end_date] = ['13:15', '14:30'].map(
-    (clock) => `${job.formatted_event_start.slice(0, 10)} ${clock}`,
-  );
-  await olivia.ask('/schedule/event/update', [{ id: job.id, start_date, end_date }]);
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  const move = (...times: string[]) => {
+    const [start_date, end_date] = times.map(
+      (clock) => `${job.formatted_event_start.slice(0, 10)} ${clock}`,
+    );
+    return olivia.ask('/schedule/event/update', [{ id: job.id, start_date, end_date }]);
+  };
+  const comeBack = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await move('13:15', '14:30');
+  await comeBack();
   await expectTold(page, '01:15 PM - 02:30 PM');
   await expect(page).toHaveURL(addressOf(job));
 
+  // nobody tells the client that the crew is on its way to a job that isn't due, or that it doesn't have any more
+  const message = page.getByRole('dialog');
   await page.locator('#jobRide').click();
   await expect(page.getByText('Would you like to notify the client')).toBeVisible();
-  await olivia.ask('/schedule/event/delete', { id: job.id });
+  await move('16:15', '17:30');
   await answer(page, 'Yes');
+  await expectTold(page, '04:15 PM - 05:30 PM');
+  await expect(message).toBeHidden();
+
+  await page.locator('#jobRide').click();
+  await answer(page, 'Yes');
+  await expect(message.getByLabel('Email to').last()).toBeVisible();
+  await olivia.ask('/schedule/event/delete', { id: job.id });
+  await comeBack();
   await expect(page).toHaveURL(/fieldworker\/agenda/);
-  // nobody tells the client now that the crew is on its way
-  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(message).toBeHidden();
 });
 
 test('a job does not begin when the user has left it while a hanging line was asked for news', async ({

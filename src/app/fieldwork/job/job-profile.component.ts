@@ -134,8 +134,8 @@ export class JobProfileComponent {
   // ── the next step ──
 
   /**
-   * Whether the leader can start the job: on the days for which it is planned (see `lastDayOf`), or on any later one if the crew has set out,
-   * as it may have come after midnight or been called away.
+   * Whether the leader can start the job: on the days for which it is planned (see `lastDayOf`), or on any later one if the
+   * crew has set out, as it may have come after midnight or been called away.
    */
   protected readonly canStart = computed(() => this.canStartOn(this.today()));
   /**
@@ -146,10 +146,14 @@ export class JobProfileComponent {
   );
   protected readonly isOnWay = computed(() => this.data().state === ON_MY_WAY);
   private question?: AlertOptions;
+  /** The dialog of the message that the crew is on its way. */
+  private message?: DialogOptions;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
       this.question?.close?.();
+      // the office has taken the job off the crew meanwhile
+      this.message?.close?.();
       void this.forgetTap();
     });
     afterNextRender(() => void this.takeUp());
@@ -252,7 +256,7 @@ export class JobProfileComponent {
     const job = this.data();
     const { email, phone } = job.projectContact;
     const ids = this.config.emailTemplates().flatMap((one) => (one.systemLabel ? [] : one._id));
-    const message: DialogOptions = {
+    const message: DialogOptions = (this.message = {
       component: 'email',
       templates: { ids, sms: ['crews_on_the_way_sms'] },
       mail: {
@@ -263,7 +267,7 @@ export class JobProfileComponent {
       },
       ride: () => this.ride(),
       onClose: () => void this.forgetTap(),
-    };
+    });
     this.modal.open(message);
     // while the question stood on the screen, the office may have given the job to another crew
     if (!(await this.canGoOn()())) message.close?.();
