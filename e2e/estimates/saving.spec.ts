@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import { keysWith } from '../device.ts';
-import { answer, expect, offlineNote, saveUnpriced, settled, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  offlineNote,
+  saveUnpriced,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -232,7 +241,10 @@ for (const isEnded of [false, true]) {
       await page.goto('about:blank');
       await goOnline(context);
       await page.goto('/estimator/estimate/list');
-    } else await goOnline(context);
+    } else {
+      await goOnline(context);
+      await expectTold(page, 'Your message has just been sent, without these changes.');
+    }
     await expect.poll(() => server.outbox()).toHaveLength(2);
     if (isEnded) await page.goto(editor);
     await expect(page.locator('#estimateSubmit')).toHaveText('Update');

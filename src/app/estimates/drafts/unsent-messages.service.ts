@@ -1,4 +1,6 @@
 import { effect, inject, Service, untracked } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
 import { messagesAfter } from '../../offline/replay/order';
 import { ReplayService } from '../../offline/replay/replay.service';
 import type { Entry, Waiting } from '../../offline/queue/waiting-work';
@@ -18,12 +20,14 @@ import { SavedEstimates } from './saved-estimates.service';
  */
 @Service()
 export class UnsentMessages {
+  private readonly alert = inject(AlertService);
   private readonly changes = inject(EstimateChanges);
   private readonly drafts = inject(EstimateDrafts);
   private readonly replay = inject(ReplayService);
   private readonly saved = inject(SavedEstimates);
   private readonly state = inject(EstimateState);
   private readonly sync = inject(SyncService);
+  private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
   /** The estimate that was opened last with messages that wait in the queue, and these. */
@@ -66,5 +70,8 @@ export class UnsentMessages {
     const entries = queued.entries.filter(isLeft);
     this.followed = entries.length ? { estimate, queued: { ...queued, entries } } : undefined;
     this.state.redraw();
+    // the letter may name a price that the user has just corrected
+    if (this.state.isOpen(estimate) && this.changes.hasChanges(estimate))
+      this.alert.info({ text: this.translate.instant('a.sentWithoutChanges'), unique: 'sent' });
   }
 }
