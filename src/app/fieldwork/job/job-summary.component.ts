@@ -40,6 +40,7 @@ import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { OpenJobService } from './open-job.service';
 import {
+  isDoubtfulNight,
   isPutOff,
   type KeptUse,
   newValues,
@@ -298,13 +299,11 @@ export class JobSummaryComponent {
     if (this.config.online()) this.reload.emit();
   }
 
-  /**
-   * Asks whether the work has lasted until the next day when only the leader can say when it ended. They may have forgotten to
-   * finish the job, and enter the time at which they ended today's.
-   */
-  private async isSureOfNight({ ev_start_work, ev_end_work }: StopSummary): Promise<boolean> {
-    const isNight = ev_start_work.slice(0, 10) < ev_end_work.slice(0, 10);
-    if (!isNight || this.form().entry.from.finishWork) return true;
+  /** Asks whether the work has lasted until the next day, if that may be a mistake. */
+  private async isSureOfNight(summary: StopSummary): Promise<boolean> {
+    const recorded = this.data().event_report.ev_end_work;
+    if (!isDoubtfulNight(summary, this.form().entry.from.finishWork, recorded)) return true;
+    const { ev_start_work, ev_end_work } = summary;
     const times = [ev_start_work, ev_end_work].map((time) => formatDate(this.config, time));
     const question: string = this.translate.instant('a.sureWorkedOvernight');
     const text = questionAbout(question, times.join(' - '));

@@ -1,5 +1,6 @@
 import type { WorkReport } from '../job.model';
 import {
+  isDoubtfulNight,
   isPutOff,
   newValues,
   onItsDay,
@@ -65,6 +66,25 @@ it.each([
 ])('refuses an end of work that is still to come: %s at 16:56', (finish, job, expected) => {
   const fault = timeFault({ ...jobOf(), ...job }, at('08:00', '08:00', finish), `${day} 16:56:10`);
   expect(fault).toBe(expected);
+});
+
+it.each([
+  ['the proposed end of a night', '15:30', '04:00', `${next} 04:00`, '04:00', false],
+  [
+    'one that is corrected to a little after midnight',
+    '15:30',
+    '00:15',
+    `${day} 23:58`,
+    '23:58',
+    false,
+  ],
+  ['4 AM in place of 4 PM', '08:00', '04:00', `${day} 20:15`, '20:15', true],
+  ['an end that only the leader knows', '20:30', '04:00', `${next} 16:00`, '', true],
+])('asks about an end on the next day: %s', (_, start, finish, recorded, proposed, isAsked) => {
+  const job = jobOf(day, { ev_start_work: `${day} ${start}`, ev_end_work: recorded });
+  const values = at(start, start, finish);
+  expect(timeFault(job, values, later)).toBeUndefined();
+  expect(isDoubtfulNight(summaryOf(job, values), proposed, recorded)).toBe(isAsked);
 });
 
 it('takes the day on which the work began, also when the office has moved the job since', () => {

@@ -337,6 +337,20 @@ export function summaryOf(
   };
 }
 
+/**
+ * Whether work that has lasted until the next day may be a mistake. If no end was `proposed`, the leader may have forgotten to finish
+ * the job, and enter the time at which they ended today's. Or they correct a `recorded` end of the evening, and take 4 AM for 4 PM.
+ */
+export function isDoubtfulNight(
+  { ev_start_work: start, ev_end_work: end }: Pick<StopSummary, 'ev_start_work' | 'ev_end_work'>,
+  proposed: string,
+  recorded = '',
+): boolean {
+  const [day, lastDay] = [start.slice(0, 10), end.slice(0, 10)];
+  if (day >= lastDay) return false;
+  return !proposed || (!recorded.startsWith(lastDay) && secondsBetween(start, end) > HALF_A_DAY);
+}
+
 /** All lines, each before those that are bundled in it. */
 const linesIn = (services: JobService[]): JobService[] =>
   services.flatMap((line) => [line, ...linesIn(line.items ?? [])]);
