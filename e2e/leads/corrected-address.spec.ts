@@ -223,7 +223,19 @@ test('a client whom the device knows only from the list moves with their project
   await page.getByLabel('Street').fill('134 Birch Avenue');
   await choose(page, 'Update');
   await expect(page).toHaveURL(/client\/profile\/10010/);
+
+  // the phone is in a pocket when the network comes back
+  const hide = (isHidden: boolean) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, isHidden);
+  await hide(true);
+  const sent = page.waitForResponse('**/clients/update/10010');
   await goOnline(context);
+  await sent;
+  await settled(page);
+  await hide(false);
   await expect(page.getByText('Still at the former address')).toContainText('20067-L');
 });
 

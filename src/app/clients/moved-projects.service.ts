@@ -6,6 +6,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { DateTz } from '../core/dates';
 import { createMutex } from '../core/mutex';
+import { APP_LIFE } from '../core/platform/app-life';
 import { areIdsEqual, deepEqual } from '../core/records';
 import { plain, questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
@@ -61,6 +62,8 @@ export class MovedProjects {
     inject(CoreService)
       .on('sync')
       .subscribe(() => void this.followSent());
+    // the network may have come back while the phone was in a pocket
+    inject(APP_LIFE).onActive((isActive) => isActive && void this.followSent());
   }
 
   /**
@@ -68,7 +71,7 @@ export class MovedProjects {
    * corrects it on site, and Marcus books a visit in the office before he can know.
    */
   async followSent(): Promise<void> {
-    // a tab in the background leaves the question to the one that the user sees
+    // nobody would see the question in the background
     const canAsk = () => this.config.online() && !document.hidden;
     if (!canAsk() || !(await this.waitingMoves()).length) return;
     await this.turn(`${KEY}_asked`, async () => {
