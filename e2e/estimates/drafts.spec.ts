@@ -366,27 +366,36 @@ test('two devices remove a line each while one is on a slow line: the others sta
   page,
   server,
 }) => {
-  const names = ['Crown cleaning', 'Brush hauling', 'Stump grinding', 'Tree removal'];
-  for (const name of names) {
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  const expectSent = (...names: string[]) =>
+    expect.poll(() => onServer(server)).toEqual(['', ...names.map((name) => `${name} 100`)]);
+  const addLine = async (name: string) => {
     await price(page, name, '100');
     await page.goBack();
-  }
-  const left = (...names: string[]) => ['', ...names.map((name) => `${name} 100`)];
-  await expect.poll(() => onServer(server)).toEqual(left(...names));
-  const removing = '/estimates/deleteEstimateDraftItem';
-  const desk = await new Office(server.port, 'olivia.hart').signIn();
-  for (const [name, others] of [
-    ['Brush hauling', ['Stump grinding', 'Tree removal']],
-    ['Tree removal', []],
-  ] as const) {
+  };
+  /** Removes a line while the desk removes the first one. */
+  const removeWithFirst = async (name: string, ...others: string[]) => {
+    const removing = '/estimates/deleteEstimateDraftItem';
     const late = holdNext(page, `**${removing}`);
     await remove(page, name);
     const call = await late;
     await desk.ask(removing, { ...ORCHARD, criteria: { serviceIndex: 0 } });
     await call.continue();
-    await expect.poll(() => onServer(server)).toEqual(left(...others));
+    await expectSent(...others);
     await expect(lines(page)).toHaveText(others.map((other) => new RegExp(other)));
-  }
+  };
+
+  const names = ['Crown cleaning', 'Brush hauling', 'Stump grinding', 'Tree removal'];
+  for (const name of names) await addLine(name);
+  await expectSent(...names);
+  await removeWithFirst('Brush hauling', 'Stump grinding', 'Tree removal');
+
+  await addLine('Crown cleaning');
+  await expectSent('Stump grinding', 'Tree removal', 'Crown cleaning');
+  // both remove the same one
+  await removeWithFirst('Stump grinding', 'Tree removal', 'Crown cleaning');
+  // there is no line any more at the place of the last one
+  await removeWithFirst('Crown cleaning');
 });
 
 test('what the draft has got on another device is shown before the save, and saved', async ({

@@ -168,16 +168,11 @@ export class DraftSender {
     }
     const now = places.length ? await this.read(draft) : before;
     if (now.failure) return false;
-    const left = idsOf(now.data);
-    const isGone = (id: number) => !left.includes(id);
-    // If another device has removed an earlier line while a call was on its way, the place was that of a later line, or of none.
-    const missed = lines.some(isGone) ? ids.filter((id) => left.includes(id)) : [];
-    const wrong = missed.flatMap((id) => {
-      const later = lines.slice(lines.indexOf(id));
-      return later.find((one) => isGone(one) && !ids.includes(one)) ?? [];
-    });
+    // without a draft, another device has saved it meanwhile: then nothing is left to remove
+    const left = now.data ? idsOf(now.data) : lines.filter((id) => !ids.includes(id));
+    const { missed, wrong } = mistakesIn(lines, ids, left);
     for (const id of wrong) forgetLine(progress, id);
-    if (missed.length) await this.joining.joinContent(draft, now.data!);
+    if (missed.length || wrong.length) await this.joining.joinContent(draft, now.data!);
     const isDone = (id: number) => ids.includes(id) && !missed.includes(id);
     for (const id of ids.filter(isDone)) delete progress.seen?.[id];
     progress.removed = progress.removed.filter((id) => !isDone(id));
@@ -250,6 +245,23 @@ export class DraftSender {
 /** The `tempId`s of the server's lines, in their order. */
 const idsOf = (draft?: RawEstimateDraft) =>
   (draft?.estimates_service ?? []).map(({ tempId }) => Number(tempId));
+
+/**
+ * Compares the server's `lines` with those that are `left` after `ids` were to be removed by their places. If another device has
+ * removed an earlier line while a call was on its way, that call has `missed` its line, and may have removed a later one, which is
+ * `wrong`. If the other device has removed the same line, the call has removed the next one. That may also have been the user's own
+ * doing, but a line that returns is better than one that nobody misses.
+ */
+function mistakesIn(lines: number[], ids: number[], left: number[]) {
+  const isGone = (id: number) => !left.includes(id);
+  const missed = lines.some(isGone) ? ids.filter((id) => left.includes(id)) : [];
+  const sent = ids.filter((id) => lines.includes(id));
+  const wrong = sent.flatMap((id) => {
+    const later = lines.slice(lines.indexOf(id)).filter((one) => !ids.includes(one));
+    return (missed.includes(id) ? later : later.slice(0, 1)).find(isGone) ?? [];
+  });
+  return { missed, wrong };
+}
 
 /** Whether the call for a line, or without one for the fields, replaces something that the server has. */
 const isOverwriting = (draft: Draft, line?: ServiceModel) =>
