@@ -30,7 +30,7 @@ import { TagsService } from '../company/catalogue/tags.service';
 import { ConfigService } from '../company/config.service';
 import type { ClientFilters } from '../company/filters/filters.model';
 import type { ClientModel, RawClient } from '../company/models/client.model';
-import { clearUndefined, type Raw } from '../company/models/raw';
+import { clearUndefined, type Raw, toArray } from '../company/models/raw';
 import { clientTexts } from '../company/models/searched-texts';
 import { UxService } from '../company/ux.service';
 import { WorkorderCache } from '../workorders/workorder-cache.service';
@@ -74,10 +74,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly clientDetails = inject(ClientDetailsCache);
   private readonly projects = inject(ProjectCache);
   private readonly tasks = inject(TaskCache);
+  private readonly estimates = inject(EstimateCache);
   /** The caches whose records have a copy of their client. */
   private readonly cachesWithClient = [
     this.projects,
-    inject(EstimateCache),
+    this.estimates,
     inject(WorkorderCache),
     inject(InvoiceCache),
   ] as RecordCache<{ client?: Partial<ClientModel> }>[];
@@ -456,6 +457,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       this.fetches.delete(id); // the next one asks the server again
       return this.fromCache(id);
     }
+    await this.estimates.recognise(
+      ...toArray(data.leads).flatMap(({ estimate }) => estimate ?? []),
+    );
     const [found] = await this.recordsOf([data], waiting);
     const leads = found.leads && (await this.leads.withWaiting(found.leads, waiting));
     const client = changed({ ...found, leads });

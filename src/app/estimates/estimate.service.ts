@@ -265,7 +265,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (isUnclear(answer)) return cached();
     if (isGone(answer)) void this.saved.remove(Number(id));
     const estimate = this.ux.getFormattedEstimate(answer.data);
-    if (estimate?.lead) await this.saved.recognise(answer.data!, estimate.lead._id);
+    if (answer.data) await this.saved.recognise(answer.data);
     // the network may be gone when the client signs
     if (estimate) void this.storeEstimates([estimate]);
     return estimate && this.restored.withWaitingSave(estimate, before);
@@ -327,7 +327,8 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return [`/estimates/get_with_filters/${page}`, { filters: estimateListFilters(filters) }];
   }
 
-  protected recordsOf(data: RawEstimate[]): EstimateModel[] {
+  protected async recordsOf(data: RawEstimate[]): Promise<EstimateModel[]> {
+    await this.saved.recognise(...data);
     return data.map((raw) => this.ux.getFormattedEstimate(raw));
   }
 

@@ -106,7 +106,7 @@ export class ProjectReader {
     const noted = raw && withQueuedNotes(raw, Number(raw.workorder_id), waiting);
     const found = this.projectOf({ ...answer.data, estimate: noted });
     const [changedLead] = await this.leads.withWaiting([found.lead], before);
-    if (raw) await this.estimateCache.recognise(raw, found.lead._id);
+    if (raw) await this.estimateCache.recognise(raw);
     const estimate = await this.savedLast(found, before);
     // the answer may be older than a save that has arrived until now, and is in the queue no more
     if (await this.hasSentSave(id, before)) return this.askServer(id, changed);

@@ -144,23 +144,31 @@ export class EstimateCache extends RecordCache<EstimateModel> {
   }
 
   /**
-   * Notes that an estimate of the server is one that was made without network. Without an answer to its first save, the
-   * device doesn't know that, and would show the server's version without what the user has changed since.
+   * Notes which of the server's estimates were made without network on this device. Without an answer to their first save, the
+   * device doesn't know that: it would list them twice, show the server's version without what the user has changed since, and
+   * couldn't open that without network. Call it before estimates from the server are shown or cached.
    */
-  async recognise(raw: RawEstimate, lead_id: number): Promise<void> {
-    const { estimate_id } = raw;
-    if ((await this.changedIds()).has(Number(estimate_id))) return;
-    const saves = await this.work.read('requests').catch(() => []);
-    const own = saves.find(({ item: { url, obj = {} }, note }) => {
-      const earlier = note.seen?.filter((version) => version.estimates_service) ?? [];
-      const mayBeThere = (note.isTried || earlier.length > 0) && !obj.estimate_id;
-      // the same draft may have become a colleague's estimate, with lines of their own
-      return mayBeThere && isProjectSave(pathOf(url)) && hasLinesOf([obj, ...earlier], raw);
+  async recognise(...estimates: RawEstimate[]): Promise<void> {
+    const queued = await this.work.read('requests').catch(() => []);
+    const saves = queued.filter(({ item: { url, obj } }) => {
+      return isProjectSave(pathOf(url)) && !obj?.estimate_id;
     });
-    if (!own) return;
-    const { item, note } = own;
-    const made = { estimate_id, lead_id };
-    await this.idMap.endTry(note.owner, [`estimate_${item.obj!.tmpEstId}`], note.mark, made);
+    if (!saves.length) return;
+    const changed = await this.changedIds();
+    for (const raw of estimates) {
+      const { estimate_id, lead_id } = raw;
+      if (changed.has(Number(estimate_id))) continue;
+      const own = saves.find(({ item: { obj = {} }, note }) => {
+        const earlier = note.seen?.filter((version) => version.estimates_service) ?? [];
+        const mayBeThere = note.isTried || earlier.length > 0;
+        // the same draft may have become a colleague's estimate, with lines of their own
+        return mayBeThere && hasLinesOf([obj, ...earlier], raw);
+      });
+      if (!own) continue;
+      const { item, note } = own;
+      const made = { estimate_id, lead_id };
+      await this.idMap.endTry(note.owner, [`estimate_${item.obj!.tmpEstId}`], note.mark, made);
+    }
   }
 
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
