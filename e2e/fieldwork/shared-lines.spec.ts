@@ -202,6 +202,23 @@ test('a line that the office has declined stays so when its crew is done, and wh
   expect(await statuses()).toEqual([COMPLETED, NEW]);
 });
 
+test('the leader reads which work the office has taken off the job under way', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[3]!;
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  await start(await new Office(company.port, 'diego.ramos').signIn(), job);
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await expect(page.getByRole('button', { name: 'Cedar mulch' })).toBeVisible();
+  await settled(page);
+  const services = [job.estimate_services[0]!.id];
+  await olivia.ask('/schedule/event/update', [{ id: job.id, services }]);
+  await page.locator('#jobFinishWork').click();
+  await expectTold(page, '\u2068Cedar mulch\u2069\nThe office has taken this off your job');
+});
+
 for (const isOffline of [false, true]) {
   const when = isOffline ? 'once the waiting summary is sent' : 'before the summary is saved';
   test(`the leader reads what the office has added to the job meanwhile, ${when}`, async ({
