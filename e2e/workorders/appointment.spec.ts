@@ -17,6 +17,9 @@ import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { openSchedule } from './schedule-page.ts';
 
+/** A picture of a single white dot. */
+const SIGNATURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEANl9ngAAAAABJRU5ErkJggg==';
 const APPOINTMENT = '/estimator/workorder/appointment';
 
 /** Opens an appointment of today's first crew. */
@@ -364,6 +367,30 @@ test('an event is written about with its new time, and deleted', async ({ page }
   await expect(pin(page, 'From')).toHaveCount(0);
   await save(page);
   await expect(page.locator('crew-column').first().locator('article')).toHaveCount(3);
+});
+
+test('who declines a line of a job is asked about the total that the client has signed', async ({
+  page,
+  companyPort,
+}) => {
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  await office.ask('/estimates/confirm', { lead_id: 20018, data: SIGNATURE });
+  await signIn(page, 'olivia.hart');
+  await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
+  const line = page.locator('.booked-lines line-row').filter({ hasText: 'Hedge trimming' });
+  await line.getByRole('button', { name: 'Hedge trimming' }).click();
+  await line.getByRole('button', { name: 'New' }).click();
+  const decline = async (isSure: 'Yes' | 'No') => {
+    await page.getByRole('dialog').getByLabel('Declined').check();
+    await page.getByRole('button', { name: 'Apply' }).click();
+    const question = page.getByText('The client has signed this estimate');
+    await expect(question).toContainText(/267\.81 → .*70\.06/);
+    await answer(page, isSure);
+  };
+  await decline('No');
+  await expect(line).toContainText('New');
+  await decline('Yes');
+  await expect(line).toContainText('Declined');
 });
 
 test('an event whose work order was deleted offers no other one, and can be moved', async ({

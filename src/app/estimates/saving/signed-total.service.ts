@@ -7,7 +7,9 @@ import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { MoneyPipe } from '../../company/format/money.pipe';
 import type { RawEstimate } from '../../company/models/estimate.model';
+import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
+import { withLineStatus } from '../lines/line-states';
 import { savedSums, type Summed } from './saved-sums';
 import { type Signed, answerOf, signedTotalQuestion } from './client-answer';
 
@@ -41,6 +43,20 @@ export class SignedTotalService {
     const question = await this.question(id, estimate);
     if (!isWanted()) return false;
     return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
+  }
+
+  /** The same before a line gets another status on a screen that doesn't show the estimate. */
+  async isSureOfStatus(
+    { _id, estimateId }: Pick<ServiceModel, '_id' | 'estimateId'>,
+    statusId: number,
+    isWanted: () => boolean,
+  ): Promise<boolean> {
+    const { data } = await this.ask.get<RawEstimate>(`/estimates/fetch/${estimateId}`);
+    const estimate = this.ux.getFormattedEstimate(data);
+    if (!estimate) return isWanted();
+    const items = withLineStatus(estimate.items ?? [], _id, statusId);
+    // it has just been read, so its total needn't be looked up by its id
+    return this.isSure(undefined, { ...estimate, items }, isWanted);
   }
 
   private async isOutdated(id: number | undefined, estimate: Signed): Promise<boolean> {

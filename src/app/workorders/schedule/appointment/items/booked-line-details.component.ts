@@ -5,6 +5,7 @@ import { AlertService } from '../../../../core/alert/alert.service';
 import { ModalService } from '../../../../core/modal/modal.service';
 import { ColonPipe } from '../../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../../core/ui/icon.component';
+import { SignedTotalService } from '../../../../estimates/saving/signed-total.service';
 import { COMPLETED } from '../../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../../fieldwork/job-items/line-status.component';
 import { EditFontPipe } from '../../../../formengine/controls/textarea/edit-font.pipe';
@@ -97,6 +98,7 @@ export class BookedLineDetailsComponent {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
+  private readonly signedTotal = inject(SignedTotalService);
   private readonly translate = inject(TranslateService);
 
   readonly line = input.required<ServiceModel>();
@@ -127,6 +129,8 @@ export class BookedLineDetailsComponent {
       component: 'changeServiceStatus',
       class: '_popup',
       item: this.line(),
+      isSure: (statusId: number, isWanted: () => boolean) =>
+        this.signedTotal.isSureOfStatus(this.line(), statusId, isWanted),
       onChange: (statusId: number) => this.statusChange.emit(statusId),
     });
   }
