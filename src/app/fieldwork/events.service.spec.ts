@@ -244,3 +244,15 @@ it('asks for all unfinished jobs of the last week at once', async () => {
     expect(asked).toHaveLength(2);
   });
 });
+
+it('forgets a job that its planner has moved to another crew', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  await TestBed.inject(JobDocumentsStore).mutate({ ...job, id: 9, event_state: 0 });
+  const events = TestBed.inject(EventsService);
+  const moved = events.move(9, '2026-03-05 08:00', '2026-03-05 09:00', true);
+  const call = await vi.waitFor(() => server.expectOne(`${COMPANY}/jobs/fetch/9/2026-03-05`));
+  call.flush({ status: false, message: 'There is no such job' });
+  await moved;
+  expect(await events.event(9)).toBe(undefined);
+});

@@ -3,6 +3,7 @@ import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { createMutex } from '../core/mutex';
 import { areIdsEqual, deepClone } from '../core/records';
+import { instantIn } from '../core/zones';
 import { ChangesService } from '../offline/changes.service';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
@@ -10,6 +11,7 @@ import type { Payload } from '../offline/queue/offline-request';
 import type { Waiting } from '../offline/queue/waiting-work';
 import { Answer, AskService, isGone } from '../offline/ask.service';
 import { waitingStatuses } from '../estimates/lines/waiting-statuses';
+import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { AddedWorkService } from './added-work.service';
@@ -45,6 +47,7 @@ export class EventsService extends OfflineCrudService {
   private readonly addedWork = inject(AddedWorkService);
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
   private readonly jobs = inject(JobDocumentsStore);
   private readonly forms = inject(FormsService);
   private readonly jobWork = inject(JobWorkService);
@@ -260,6 +263,23 @@ export class EventsService extends OfflineCrudService {
       });
       await this.jobs.mutateMany(changed);
     });
+  }
+
+  /**
+   * Moves a job on the device, for a user who both plans and works in a crew. `isSaved`: whether the server has the new times, and
+   * maybe another crew.
+   */
+  async move(id: number, start: string, end: string, isSaved: boolean): Promise<void> {
+    if (!(await this.event(id))) return;
+    const [from, to] = [start, end].map((time) => `${time}:00`.slice(0, 19));
+    const secondOf = (time: string) =>
+      instantIn(this.config.timezone(), Date.parse(`${time.replace(' ', 'T')}Z`)) / 1000;
+    await this.change(id, {
+      ...{ formatted_event_start: from, formatted_event_end: to, ev_start_time: from.slice(11) },
+      ...{ event_start: secondOf(from), event_end: secondOf(to) },
+    });
+    const answer = isSaved && (await this.fetch(id, from.slice(0, 10)));
+    if (answer && isGone(answer) && !(await this.canReport(id, answer))) await this.jobs.delete(id);
   }
 
   /** Returns a filter for jobs that start from `from` to `to`, both included. */

@@ -68,7 +68,7 @@ interface SaveEnd {
   refreshed: unknown;
 }
 
-const UPDATE_EVENTS = '/schedule/event/update';
+export const UPDATE_EVENTS = '/schedule/event/update';
 
 /** Called after each answer. `isOther` means that the server's data differs from what the user sees. */
 type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) => unknown;

@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, Subject } from 'rxjs';
+import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { CoreService } from '../../core/core.service';
+import { JobDocumentsStore } from '../../offline/cache/document-stores';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import { MergeService } from '../../offline/merge/merge.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
@@ -217,6 +219,16 @@ describe('the schedule', () => {
     await app.answer(`/schedule/teams/get/${DAY}`, now);
     await figures({ teams: {} });
     expect(await dropped).toBe('failed');
+  });
+
+  it("moves the user's own job on the device too, without network", async () => {
+    const jobs = TestBed.inject(JobDocumentsStore);
+    const [event] = team().events;
+    await jobs.mutate({ id: event._id, formatted_event_start: `${DAY} 08:00:00` } as AgendaEntry);
+    app.online.set(false);
+    await schedule.updateEvents([{ ...event, startDate: `${DAY} 07:00` }], [event]);
+    const start = async () => (await jobs.get(event._id!))?.formatted_event_start;
+    await expect.poll(start).toBe(`${DAY} 07:00:00`);
   });
 
   it('saves what is typed once the user pauses, with its own day, and keeps it meanwhile', async () => {

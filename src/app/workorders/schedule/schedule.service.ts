@@ -31,13 +31,14 @@ import {
 import { UxService } from '../../company/ux.service';
 import {
   eventPayload,
+  type EventRow,
   inTheWay,
   type SeenBookings,
   seenEvent,
   withBooked,
   workOf,
 } from './event-changes';
-import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
+import { OwnChangesService, TeamChange, UPDATE_EVENTS, withChange } from './own-changes.service';
 import {
   bookedEvent,
   EditedTeam,
@@ -148,7 +149,11 @@ export class ScheduleService {
     });
     this.own.onAnswer = (change, outcome, isOther) => {
       this.answers++;
-      if (outcome !== 'failed') this.patchTeams(change.date, change.show);
+      if (outcome !== 'failed') {
+        this.patchTeams(change.date, change.show);
+        if (change.path === UPDATE_EVENTS)
+          void this.moveJobs(change.body as EventRow[], outcome === 'taken');
+      }
       // a crew of several days has the change on the shown day too
       const isNews = change.date === this.date() ? isOther : outcome === 'taken';
       return isNews && this.refresh();
@@ -410,6 +415,17 @@ export class ScheduleService {
     if (outcome === 'taken') void this.loadStatistics();
     if (outcome !== 'failed') void this.forgetJobs([id]);
     return outcome !== 'failed';
+  }
+
+  /** Moves the jobs of moved events on the device, as somebody who plans may also work in a crew. */
+  private async moveJobs(rows: EventRow[], isSaved: boolean): Promise<void> {
+    try {
+      const jobs = await this.jobs();
+      for (const { id, start_date, end_date } of rows)
+        await jobs.move(id, start_date, end_date, isSaved);
+    } catch (error) {
+      console.error(error); // the next list of jobs has their times
+    }
   }
 
   /** Deletes the jobs of deleted events from the device, as somebody who plans may also work in a crew. */
