@@ -172,6 +172,18 @@ it('has the local tax of the corrected address in a draft', async () => {
   expect(info).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ text }));
 });
 
+it('opens a saved estimate without waiting for the tax of its address', async () => {
+  const copy = { _id: 30, items: [], files: [], tax: { name: 'Sales tax', value: 6 } };
+  start(copy, { failure: 'silence' }).answer();
+  const [config, pricing] = [TestBed.inject(ConfigService), TestBed.inject(EstimatePricing)];
+  Object.assign(config, { autocompleteRestriction: () => 'us', auto_tax: () => 1 });
+  const taxAt = vi.fn(() => new Promise(() => undefined));
+  Object.assign(pricing, { taxAt });
+  const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate?._id).toBe(30);
+  expect(taxAt).toHaveBeenCalledOnce();
+});
+
 it('opens a lead’s estimate for its own client, whomever the address names', async () => {
   const { answer, bodies } = start();
   answer();

@@ -28,7 +28,8 @@ export class LocalTax {
 
   /** Gives a newly opened draft the tax of the address. A saved estimate keeps its own, and the user is told of the other. */
   async check(estimate: WorkingEstimate): Promise<void> {
-    if (isKnown(estimate)) await this.tellOther(estimate);
+    // a save waits until the estimate is open, but not for this message
+    if (isKnown(estimate)) void this.tellOther(estimate);
     else await this.update(estimate);
   }
 
