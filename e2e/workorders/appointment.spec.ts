@@ -369,15 +369,18 @@ test('an event is written about with its new time, and deleted', async ({ page }
   await expect(page.locator('crew-column').first().locator('article')).toHaveCount(3);
 });
 
-test('who declines a line of a job is asked about the total that the client has signed', async ({
+test('who declines a line of a job is asked about the total that the client has signed, and reads which crews would come for nothing', async ({
   page,
   companyPort,
 }) => {
   const office = await new Office(companyPort, 'olivia.hart').signIn();
   await office.ask('/estimates/confirm', { lead_id: 20018, data: SIGNATURE });
   await signIn(page, 'olivia.hart');
-  await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
+  const { team } = await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
   const line = page.locator('.booked-lines line-row').filter({ hasText: 'Hedge trimming' });
+  await expect(line).toBeVisible();
+  const { id, event_services } = team.events[2];
+  await office.ask('/schedule/event/update', [{ id, services: [event_services[0]] }]);
   await line.getByRole('button', { name: 'Hedge trimming' }).click();
   await line.getByRole('button', { name: 'New' }).click();
   const decline = async (isSure: 'Yes' | 'No') => {
@@ -391,6 +394,7 @@ test('who declines a line of a job is asked about the total that the client has 
   await expect(line).toContainText('New');
   await decline('Yes');
   await expect(line).toContainText('Declined');
+  await expectTold(page, 'Crews are still planned for this work');
 });
 
 test('an event whose work order was deleted offers no other one, and can be moved', async ({

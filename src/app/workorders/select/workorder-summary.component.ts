@@ -53,6 +53,7 @@ import { SelectWorkorderItemsComponent } from '../schedule/appointment/items/sel
     }
     <workorder-appointment-select-workorder-items
       [items]="order.estimate?.items ?? []"
+      [workorderId]="order._id"
       [isFinancialLocked]="isFinancialLocked()"
       (checkedService)="checkedService.emit($event)"
     />

@@ -25,6 +25,7 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
           <ng-template>
             <booked-line-details
               [line]="line"
+              [workorderId]="workorderId()"
               [status]="shown.copy.statusId ?? 0"
               [isFinancialLocked]="isFinancialLocked()"
               (statusChange)="changeStatus(line, $event)"
@@ -59,6 +60,7 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
 export class AppointmentItemsComponent implements OnInit {
   /** The work order's lines. The component changes their `checked` and their status in place. */
   readonly items = input<BookableLine[]>([]);
+  readonly workorderId = input<number>();
   readonly isFinancialLocked = input(false);
   /** Ids of lines that the appointment has already. They stay in it when they are declined or completed. */
   readonly booked = input<readonly number[]>([]);

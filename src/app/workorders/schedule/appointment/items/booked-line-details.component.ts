@@ -13,6 +13,7 @@ import { ConfigService } from '../../../../company/config.service';
 import { DateFormatPipe } from '../../../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../../../company/format/money.pipe';
 import type { ServiceModel } from '../../../../company/models/service.model';
+import { PlannedJobs } from '../../../planned-jobs.service';
 
 /** Shows what a crew should know about a line of a work order, and changes the line's status. */
 @Component({
@@ -98,10 +99,12 @@ export class BookedLineDetailsComponent {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
+  private readonly planned = inject(PlannedJobs);
   private readonly signedTotal = inject(SignedTotalService);
   private readonly translate = inject(TranslateService);
 
   readonly line = input.required<ServiceModel>();
+  readonly workorderId = input<number>();
   /** The line's status, passed separately because the line itself is changed in place. */
   readonly status = input.required<number>();
   /** Whether the work order belongs to a closed accounting period, so that completed lines can't change. */
@@ -131,7 +134,11 @@ export class BookedLineDetailsComponent {
       item: this.line(),
       isSure: (statusId: number, isWanted: () => boolean) =>
         this.signedTotal.isSureOfStatus(this.line(), statusId, isWanted),
-      onChange: (statusId: number) => this.statusChange.emit(statusId),
+      onChange: (statusId: number) => {
+        this.statusChange.emit(statusId);
+        const workorderId = this.workorderId();
+        if (workorderId && statusId) void this.planned.tellNeedless(workorderId);
+      },
     });
   }
 }

@@ -61,6 +61,7 @@ import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
           </label>
           <booked-line-details
             [line]="line"
+            [workorderId]="workorderId()"
             [status]="shown.status"
             [isFinancialLocked]="isFinancialLocked()"
             (statusChange)="changeStatus(line, $event)"
@@ -75,6 +76,7 @@ import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
 export class SelectWorkorderItemsComponent {
   /** The work order's lines. The component changes their `checked` and their status in place. */
   readonly items = input<BookableLine[]>([]);
+  readonly workorderId = input<number>();
   readonly isFinancialLocked = input(false);
   /** Emits a line that the user has checked or unchecked individually. */
   readonly checkedService = output<BookableLine>();
