@@ -256,3 +256,20 @@ it('forgets a job that its planner has moved to another crew', async () => {
   await moved;
   expect(await events.event(9)).toBe(undefined);
 });
+
+it('keeps the work that a crew has just added when an earlier question is answered late', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const events = TestBed.inject(EventsService);
+  const both = [1, 2].map(() => events.fetch(1, '2026-03-05'));
+  const calls = await vi.waitFor(() => {
+    const found = server.match(`${COMPANY}/jobs/fetch/1/2026-03-05`);
+    expect(found).toHaveLength(2);
+    return found;
+  });
+  for (const lines of [[{ id: 5 }, { id: 6 }], [{ id: 5 }]]) {
+    calls.pop()!.flush({ status: true, data: { ...job, estimate_services: lines } });
+    await both.pop();
+  }
+  expect((await events.event(1))?.estimate_services).toHaveLength(2);
+});

@@ -56,6 +56,10 @@ export class EventsService extends OfflineCrudService {
 
   private readonly turn = createMutex();
   private lookedBackOn = '';
+  /** How often the server has been asked for jobs. */
+  private asked = 0;
+  /** Which of these questions each job on the device answers, by the job's id. */
+  private readonly answered = new Map<number, number>();
 
   /** Id of the current job. */
   jobId?: number;
@@ -124,13 +128,14 @@ export class EventsService extends OfflineCrudService {
   /** Updates the device's jobs from `from` to `to`. Returns false when the server doesn't answer, or refuses. */
   async refresh(from: string, to: string): Promise<boolean> {
     const before = this.work.readToShow();
+    const asked = ++this.asked;
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${from}/${to}`,
     );
     await this.takingBack;
     const sent = data?.jobs?.events;
     if (!Array.isArray(sent)) return false;
-    await this.manageForms(await this.withQueued(sent, before), from, to);
+    await this.manageForms(await this.withQueued(sent, before), from, to, asked);
     return true;
   }
 
@@ -220,9 +225,11 @@ export class EventsService extends OfflineCrudService {
   /** Loads a job from the server, and updates the cache (see `event`). */
   async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
     const before = this.work.readToShow();
+    const asked = ++this.asked;
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
     await this.takingBack;
-    if (answer.data) await this.keep(await this.withQueued([{ ...answer.data, id }], before));
+    if (answer.data)
+      await this.keep(await this.withQueued([{ ...answer.data, id }], before), asked);
     return answer;
   }
 
@@ -295,7 +302,12 @@ export class EventsService extends OfflineCrudService {
    * Stores the server's jobs of these days and the company's job forms, and deletes jobs that have left the days. Those that
    * the user has begun on this device are looked at first, as their work may still have to be reported.
    */
-  private async manageForms(sent: AgendaEntry[], from: string, to: string): Promise<void> {
+  private async manageForms(
+    sent: AgendaEntry[],
+    from: string,
+    to: string,
+    asked: number,
+  ): Promise<void> {
     const forms = sent[0]?.formsConfig?.event;
     if (forms) this.forms.setEventForms(forms);
     const ids = new Set(sent.map(({ id }) => Number(id)));
@@ -308,7 +320,7 @@ export class EventsService extends OfflineCrudService {
       const answer = await this.fetch(id, to);
       if (isGone(answer) && !(await this.canReport(id, answer))) await this.jobs.delete(id);
     }
-    await this.keep(sent);
+    await this.keep(sent, asked);
   }
 
   /**
@@ -325,9 +337,14 @@ export class EventsService extends OfflineCrudService {
     );
   }
 
-  /** Stores the server's jobs. A step that the crew takes meanwhile is stored after them. */
-  private keep(sent: AgendaEntry[]): Promise<void> {
+  /**
+   * Stores the server's jobs, unless a later question than `asked` has been answered sooner: the crew's new line would seem to be
+   * taken off the job. A step that the crew takes meanwhile is stored after them.
+   */
+  private keep(all: AgendaEntry[], asked: number): Promise<void> {
     return this.turn('jobs', async () => {
+      const sent = all.filter(({ id }) => (this.answered.get(Number(id)) ?? 0) < asked);
+      for (const { id } of sent) this.answered.set(Number(id), asked);
       const work = await this.jobWork.read();
       const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
         const [known, ours] = [await this.event(entry.id), work[entry.id]];
