@@ -123,6 +123,12 @@ test('an open job notices that the office has moved it, and taken it off the pla
   await expectTold(page, '01:15 PM - 02:30 PM');
   await expect(page).toHaveURL(addressOf(job));
 
+  const moved = { lead_id: job.lead_id, lead_address: '811 Foundry Street' };
+  await olivia.ask('/leads/update_lead', moved);
+  await page.locator('#jobStartWork').click();
+  await expectTold(page, '811 Foundry Street');
+  await expect(state(page)).toHaveText('Scheduled');
+
   // nobody tells the client that the crew is on its way to a job that isn't due, or that it doesn't have any more
   const message = page.getByRole('dialog');
   await page.locator('#jobRide').click();

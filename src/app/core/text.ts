@@ -73,9 +73,12 @@ export type RecordNames = (string | null | undefined)[];
 
 /** Puts the names of the record that a question is about above the question. Each name keeps its own text direction. */
 export function questionAbout(question: string, ...names: RecordNames): string {
-  const known = names.filter((name) => name?.trim()).map((name) => `\u2068${name}\u2069`);
+  const known = names.flatMap((name) => (name?.trim() ? [byItsLetters(name)] : []));
   return known.length ? `${known.join(', ')}\n${question}` : question;
 }
+
+/** Marks a name or an address, so that it runs as its own letters do within a text of another direction. */
+export const byItsLetters = (text: string): string => `\u2068${text}\u2069`;
 
 /** Marks a number or an amount, so that it keeps its order within a text that runs from right to left. */
 export const leftToRight = (text: string): string => `\u2066${text}\u2069`;

@@ -2,12 +2,13 @@ import { Component, computed, DestroyRef, effect, inject, signal, untracked } fr
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { briefly } from '../../core/briefly';
 import { CoreService } from '../../core/core.service';
 import { formatDate } from '../../core/dates';
 import { deepEqual } from '../../core/records';
-import { leftToRight } from '../../core/text';
+import { byItsLetters, leftToRight } from '../../core/text';
 import { FrameService } from '../../core/frame.service';
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
@@ -134,19 +135,25 @@ export class JobProfilePageComponent {
   }
 
   /**
-   * Loads the job unnoticed. If the office has moved it or taken it off the plan, the crew is told, and the result is
-   * false, unless the crew is at work: it can finish the job at any time.
+   * Loads the job unnoticed. If the office has moved it, corrected its address or taken it off the plan, the crew is told, and
+   * the result is false, unless the crew is at work: it can finish the job at any time.
    */
   private async refresh(): Promise<boolean> {
     const seen = this.job();
     if (!(await this.load(true))) return false;
     const job = this.job();
     if (!job || job.id !== seen?.id) return false;
-    if (job.start === seen.start && job.end === seen.end) return true;
     const { config } = this;
     const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
+    const { street, city } = job.address;
+    const changes = [
+      ...(job.start === seen.start && job.end === seen.end ? [] : [leftToRight(times)]),
+      ...(deepEqual(job.address, seen.address) ? [] : [byItsLetters(`${street}, ${city}`)]),
+    ];
+    if (!changes.length) return true;
     const text: string = this.translate.instant('x.changedSinceSeen');
-    this.alert.warning(`${text} ${leftToRight(times)}`);
+    // a crew on its way to the former house must not miss it
+    this.alert.warning({ text: `${text} ${changes.join(', ')}`, timeout: READING_TIME });
     return job.state === IN_PROGRESS;
   }
 
