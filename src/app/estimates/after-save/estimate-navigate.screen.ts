@@ -261,6 +261,7 @@ export class EstimateNavigateComponent {
         emails: cc_email ? [cc_email] : [],
         phones: cc_phone ? [cc_phone] : [],
       },
+      onClose: () => void this.load(), // the letter changes the status
     });
   }
 
