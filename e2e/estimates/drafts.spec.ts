@@ -544,6 +544,7 @@ test("an open draft has the local tax of the lead's corrected address, and the u
   for (const [state, name, percent] of [
     ['NY', 'Sales tax', 4],
     ['OR', 'HST', 13],
+    ['VT', 'Sales tax', 6],
   ] as const) {
     await correct(state);
     await save.click();

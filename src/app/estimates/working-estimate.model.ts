@@ -64,7 +64,7 @@ export interface WorkingEstimate {
   workorder?: Pick<WorkorderModel, '_id'> | null;
   /** The invoices of a saved estimate. */
   invoices?: Pick<InvoiceModel, '_id' | 'discount'>[];
-  /** Whether the tax was looked up by the job's address. */
+  /** Whether the tax follows the job's address. Where there is no local one, it is the usual one. */
   taxByLocation: boolean;
   /** Seconds of driving from the office to the job and back. */
   travelTime: number;

@@ -51,14 +51,12 @@ export class LocalTax {
     const { address, city, state, zip, country, locationTax } = lead;
     estimate.lead = { ...estimate.lead, address, city, state, zip, country, locationTax };
     const { value, isInclude } = estimate.tax;
-    const { taxByLocation } = found;
-    const isSame = found.tax.value === value;
-    if (isSame && taxByLocation) return false;
+    if (found.tax.value === value) return false;
+    // with the usual tax too, `taxByLocation` stays: the next correction may lead to a place that has a local one
     const tax = { ...found.tax, isInclude };
-    Object.assign(estimate, { tax, taxByLocation });
+    estimate.tax = tax;
     this.pricing.calculateEstimate();
-    void this.drafts.setDraftField(draftFieldsOf({ tax, taxByLocation }), estimate);
-    if (isSame) return false;
+    void this.drafts.setDraftField(draftFieldsOf({ tax }), estimate);
     const label = new ColonPipe().transform(this.translate.instant('c.tax'));
     this.tell(estimate, `${label} ${leftToRight(tax.title || `${tax.value}%`)}`);
     return true;
