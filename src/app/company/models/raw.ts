@@ -29,6 +29,22 @@ export function renameFields<Source, Names extends Record<string, keyof Source>>
   return renamed;
 }
 
+/**
+ * As `renameFields`, but leaves out what is empty, zero or false. For records that come by the hundred: to remove that from
+ * a copy takes twice as long.
+ */
+export function renameFilledFields<Source, Names extends Record<string, keyof Source>>(
+  raw: Source,
+  names: Names,
+): Renamed<Source, Names> {
+  const renamed: Renamed<Source, Names> = {};
+  for (const name in names) {
+    const value = raw[names[name]];
+    if (value) renamed[name] = value;
+  }
+  return renamed;
+}
+
 /** Whether a flag is set, which the server sends as a number, a string or a boolean. */
 export const isFlagSet = (flag: unknown) => flag === true || String(flag) === '1';
 

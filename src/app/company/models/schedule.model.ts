@@ -7,7 +7,17 @@ import { EquipmentModel, getFormattedEquipment } from './equipment.model';
 import { getFormattedMember, MemberModel } from './member.model';
 import type { Formatters } from './formatters.service';
 import type { LeadModel } from './lead.model';
-import { isFalsy, isFlagSet, toArray, Raw, Renamed, renameFields, toMinute, omitBy } from './raw';
+import {
+  isFalsy,
+  isFlagSet,
+  toArray,
+  Raw,
+  Renamed,
+  renameFields,
+  renameFilledFields,
+  toMinute,
+  omitBy,
+} from './raw';
 import type { ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
 
@@ -119,13 +129,16 @@ export function getFormattedEvent(raw: Raw<EventReply>, models: Formatters): Sch
 
 /** Converts an event without its client, work order and lines, which are most of the data. */
 export function getEventWithoutProject(raw: Raw<EventReply>): ScheduleEventModel {
-  const event: ScheduleEventModel = renameFields(raw, eventNames);
-  event.workorderId = raw.event_workorder_id || raw.event_wo_id || undefined;
-  event.teamId = Number(raw.event_team_id);
-  event.startDate = toMinute(raw.event_date_time);
-  event.endDate = toMinute(raw.event_end_date_time);
-  event.blocks = _getBlocksCount(event.startDate, event.endDate);
-  return omitBy(event, isFalsy);
+  const startDate = toMinute(raw.event_date_time);
+  const endDate = toMinute(raw.event_end_date_time);
+  const others: ScheduleEventModel = {
+    workorderId: raw.event_workorder_id || raw.event_wo_id || undefined,
+    teamId: Number(raw.event_team_id),
+    startDate,
+    endDate,
+    blocks: _getBlocksCount(startDate, endDate),
+  };
+  return { ...renameFilledFields(raw, eventNames), ...omitBy(others, isFalsy) };
 }
 
 export function getFormattedTeam(raw: Raw<Team>, models: Formatters): TeamModel {
