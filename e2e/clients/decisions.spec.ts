@@ -137,6 +137,19 @@ test('whoever changes or finishes planned work is told if its jobs lack a line, 
   const needless = 'Crews are still planned for this work: 05/06/2031';
   await expectTold(page, needless);
 
+  // the client takes the other line after all, which no crew knows of
+  const stump = async (status: string) => {
+    await page.reload();
+    await page.locator('#serviceToogle1').click();
+    await page.locator('#serviceStatus1').click();
+    await page.getByRole('radio', { name: status, exact: true }).check();
+    await press(page, 'Apply');
+    await expect(page.getByRole('dialog')).toBeHidden();
+  };
+  await stump('Declined');
+  await stump('New');
+  await expectTold(page, "Not in the crews' planned jobs yet: Stump grinding (05/06/2031)");
+
   await page.reload();
   await page.locator('#woStatus').click();
   await page.getByRole('radio', { name: 'Finished' }).check();

@@ -9,6 +9,7 @@ import { areIdsEqual } from '../core/records';
 import { AskService } from '../offline/ask.service';
 import { ConfigService } from '../company/config.service';
 import { toArray } from '../company/models/raw';
+import type { ServiceModel } from '../company/models/service.model';
 import type { RawWorkorder } from '../company/models/workorder.model';
 import { FINISHED, IN_PROGRESS } from '../fieldwork/job.model';
 import { COMPLETED } from '../fieldwork/job-items/job-line';
@@ -52,11 +53,17 @@ export class PlannedJobs {
   }
 
   /**
-   * Names new lines of a work order whose crews are planned already. A client calls that they want the stump ground, too: a
-   * crew sees only the lines of its job, and would leave without having done it.
+   * Names lines of a work order that are new, or wanted after all, and in none of its planned jobs. A client calls that they want
+   * the stump ground, too: a crew sees only the lines of its job, and would leave without having done it.
    */
-  async tellMissing(workorderId: number, lines: string[]): Promise<void> {
-    if (lines.length) this.tell('a.notInPlannedJobs', await this.jobsOf(workorderId), lines);
+  async tellMissing(workorderId: number, lines: ServiceModel[]): Promise<void> {
+    if (!lines.length) return;
+    const jobs = await this.jobsOf(workorderId);
+    const planned = new Set(jobs.flatMap((job) => toArray(job.event_services).map(Number)));
+    const isPlanned = ({ _id = 0, parentId = 0, items = [] }: ServiceModel): boolean =>
+      planned.has(_id) || planned.has(parentId) || items.some(isPlanned);
+    const missing = lines.filter((line) => !isPlanned(line)).map(({ name }) => name ?? '');
+    if (missing.length) this.tell('a.notInPlannedJobs', jobs, missing);
   }
 
   /** Whether a crew is still to come for a work order. */

@@ -116,6 +116,13 @@ export function takesBack(body: Payload, seen: Payload[]): boolean {
   return wanted(seen).some(({ id }) => !kept.has(id));
 }
 
+/** Ids of the lines that the client had declined, or not chosen, when the user began. */
+export const declinedIn = (seen: Payload[]): unknown[] =>
+  seen
+    .flatMap(allLinesIn)
+    .filter(isDeclined)
+    .map(({ id }) => id);
+
 /** Adds to the lines of a save the day for which each is planned. `days`: by the ids of the lines. */
 export function withPlan(save: Payload, days: Map<number, string>): Payload {
   const noted = (line: Payload): Payload => {

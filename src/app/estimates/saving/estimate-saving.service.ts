@@ -21,7 +21,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
-import { takesBack } from '../merging/estimate-shape';
+import { declinedIn, takesBack } from '../merging/estimate-shape';
 import { schemeSeen } from '../scheme/scheme-state';
 import { audienceOf, goesToOthers, recipientsOf } from '../recipients';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
@@ -162,7 +162,7 @@ export class EstimateSaving {
       ? (seen ?? [{}]).map((version) => ({ ...version, ...drafted }))
       : seen;
     // crews can be planned only for an estimate that the server has
-    const added = isKnown(estimate) ? newLines(estimate) : [];
+    const added = isKnown(estimate) ? newLines(estimate, versions) : [];
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seenInQueue, shown),
       seen,
@@ -256,9 +256,11 @@ export class EstimateSaving {
   }
 }
 
-/** The names of the lines that this save adds, without those that the client doesn't want. */
-const newLines = ({ items }: WorkingEstimate): string[] =>
-  items.filter((line) => !line._id && !isDeclined(line)).map(({ name }) => name ?? '');
+/** The lines that the client wants only since this save: new ones, and those that they had declined or not chosen. */
+function newLines({ items }: WorkingEstimate, seen: Payload[]): ServiceModel[] {
+  const declined = declinedIn(seen);
+  return items.filter((line) => !isDeclined(line) && (!line._id || declined.includes(line._id)));
+}
 
 const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
   estimateId: estimate_id,

@@ -102,7 +102,9 @@ export class ClientProjectEstimateItemsComponent {
         this.projects.update((project) => withStatus(project, item._id, statusId));
         void this.projects.load();
         const workorderId = this.projects.workorder()?._id;
-        if (workorderId && statusId) void this.planned.tellNeedless(workorderId);
+        if (!workorderId) return;
+        if (statusId) void this.planned.tellNeedless(workorderId);
+        else void this.planned.tellMissing(workorderId, [item]);
       },
     });
   }
