@@ -255,6 +255,16 @@ test('a photo stays in a draft when the list of another device arrives late with
   await page.reload();
   await expect.poll(onPhone).toMatchObject([{ name: 'yard.jpg' }, { name: 'oak.jpg' }]);
   await expectNames(strip, [/yard/, /oak/]);
+
+  // a photo that is added here doesn't bring back what another device has deleted since
+  await settled(page);
+  const [left, oak] = await onPhone();
+  await phone.ask(`/files/${oak!.id}/delete`, {});
+  const rest = { pre_uploaded_client_files: [left] };
+  await phone.ask('/estimates/setEstimateDraftField', { ...ORCHARD, ...rest });
+  await add(strip, await photo(page, 'ash.jpg'));
+  await expect.poll(onPhone).toMatchObject([{ name: 'yard.jpg' }, { name: 'ash.jpg' }]);
+  await expectNames(strip, [/yard/, /ash/]);
 });
 
 test('a line keeps the price of another device when its text is changed here; two prices are a question', async ({

@@ -24,10 +24,13 @@ import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import type { Draft, Progress } from './draft';
 import { draftFieldsOf } from './draft-fields';
+import { noteFiles } from './merge-drafts';
 import { briefRow, type LineForm, missingFiles, takeFiles, takeFromServer } from './server-draft';
 
 /** How long a draft waits for the server to say whether it still has a file, in milliseconds. */
 const LONGEST_WAIT = 10_000;
+
+const NOT_FOUND = 404;
 
 /** Joins a draft of this device with the one that the server keeps, into which other devices write too. */
 @Service()
@@ -62,11 +65,31 @@ export class DraftJoining {
     return this.joinContent(draft, raw, choices);
   }
 
-  private isOnServer({ filepath }: FileModel): Promise<boolean> {
+  /**
+   * Takes out the files that another device has deleted from the server's draft: this device is about to send its own list, in
+   * which they would be back without their pictures.
+   */
+  async dropDeleted(draft: Draft, raw: RawEstimateDraft): Promise<void> {
+    const missing = missingFiles(draft, this.read(raw));
+    const answers = await Promise.all(missing.map((file) => this.statusOf(file)));
+    const deleted = missing.filter((_, place) => answers[place] === NOT_FOUND);
+    if (!deleted.length) return;
+    const { estimate } = draft;
+    estimate.clientFiles = estimate.clientFiles.filter((file) => !deleted.includes(file));
+    noteFiles(draft);
+  }
+
+  private async isOnServer(file: FileModel): Promise<boolean> {
+    const status = await this.statusOf(file);
+    return !!status && status < 400;
+  }
+
+  /** The status with which the server answers to a request for a file, or undefined without an answer. */
+  private statusOf({ filepath }: FileModel): Promise<number | undefined> {
     const address = fullAddress(serverPathOf(filepath), this.config.url());
     return fetch(address, { method: 'HEAD', signal: AbortSignal.timeout(LONGEST_WAIT) }).then(
-      ({ ok }) => ok,
-      () => false,
+      ({ status }) => status,
+      () => undefined,
     );
   }
 

@@ -205,6 +205,7 @@ export class DraftSender {
     if (!isLeft && FILES in unsentFields(draft)) {
       const { data, failure } = await this.read(draft);
       if (failure) return;
+      if (data) await this.joining.dropDeleted(draft, data);
       addFilesOf(draft, data?.pre_uploaded_client_files ?? []);
       this.state.redraw();
     }
