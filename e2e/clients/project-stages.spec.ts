@@ -38,7 +38,8 @@ test('a project goes on from its estimate to an invoice, and back again by the m
 
   await page.locator('#prTabInvoice').click();
   await yes(page);
-  await expect(page.getByText('Change status of all services')).toBeVisible();
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText(/Bed clean-up.*Change status of all services/s);
   await yes(page);
   await expect(page).toHaveURL(/project\/invoice\/20068\/\d+/);
   await expect(page.getByText('Mind the dog')).toBeVisible();

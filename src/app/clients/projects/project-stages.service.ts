@@ -1,10 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { readable } from '../../core/alert/alert.model';
+import { readable, READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
+import { questionAbout, type RecordNames } from '../../core/text';
 import { areIdsEqual } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
-import { isOpenLine } from '../../estimates/lines/line-states';
+import { isFreeLine, isOpenLine } from '../../estimates/lines/line-states';
 import { LastSaveService } from '../../estimates/saving/last-save.service';
 import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
@@ -92,7 +93,9 @@ export class ProjectStagesService {
       this.alert.warning(readable(this.text('a.invoiceCanNotCreatedForDeclined')));
       return false;
     }
-    if (!hasNoOrder && !(await this.asks('a.changeStatusAllServices'))) return false;
+    // the office answers this often, and must see when a crew has left some of the work for another day
+    const names = estimate.items.filter(isFreeLine).map(({ name }) => name);
+    if (!hasNoOrder && !(await this.asks('a.changeStatusAllServices', names))) return false;
     return this.once(lead, () => this.finish(lead));
   }
 
@@ -208,12 +211,13 @@ export class ProjectStagesService {
   }
 
   /** Asks the user. A yes counts only while the project is still open for which it was asked. */
-  private async asks(question: string): Promise<boolean> {
+  private async asks(question: string, names: RecordNames = []): Promise<boolean> {
     const projectId = this.projects.projectId();
     this.alert.destroy();
-    return (
-      (await this.alert.confirm(this.text(question))) && projectId === this.projects.projectId()
-    );
+    const text = questionAbout(this.text(question), ...names);
+    const time = names.length ? READING_TIME : undefined;
+    const isSure = await this.alert.confirm(text, undefined, undefined, time);
+    return isSure && projectId === this.projects.projectId();
   }
 
   private cannot(): Made {

@@ -148,7 +148,9 @@ export class JobProfilePageComponent {
     const { street, city } = job.address;
     const changes = [
       ...(job.start === seen.start && job.end === seen.end ? [] : [leftToRight(times)]),
-      ...(deepEqual(job.address, seen.address) ? [] : [byItsLetters(`${street}, ${city}`)]),
+      ...(deepEqual(job.address, seen.address)
+        ? []
+        : [byItsLetters([street, city].filter(Boolean).join(', '))]),
     ];
     if (!changes.length) return true;
     const text: string = this.translate.instant('x.changedSinceSeen');
