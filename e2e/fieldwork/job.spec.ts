@@ -147,6 +147,29 @@ test('an open job notices that the office has moved it, and taken it off the pla
   await expect(message).toBeHidden();
 });
 
+test('a crew that sets out without network is told of a corrected address when the network is back', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = (await todaysJobs(company))[NEXT];
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await expect(state(page)).toHaveText('Scheduled');
+  await settled(page);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.locator('#jobRide').click();
+  await expect(state(page)).toHaveText('On my way');
+
+  const moved = { lead_id: job.lead_id, lead_address: '811 Foundry Street' };
+  await olivia.ask('/leads/update_lead', moved);
+  await goOnline(context);
+  await expectTold(page, '811 Foundry Street');
+});
+
 test('a job does not begin when the user has left it while a hanging line was asked for news', async ({
   page,
   context,

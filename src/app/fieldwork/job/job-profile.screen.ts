@@ -110,7 +110,7 @@ export class JobProfilePageComponent {
     inject(CoreService)
       .on('sync')
       .pipe(takeUntilDestroyed())
-      .subscribe(() => this.showSummary || void this.load());
+      .subscribe(() => this.showSummary || void this.refresh(false));
     refreshOnReturn(
       async () => {
         if (!this.showSummary && this.open.isLoaded()) await this.refresh();
@@ -135,12 +135,12 @@ export class JobProfilePageComponent {
   }
 
   /**
-   * Loads the job unnoticed. If the office has moved it, corrected its address or taken it off the plan, the crew is told, and
-   * the result is false, unless the crew is at work: it can finish the job at any time.
+   * Loads the job anew. If the office has moved it, corrected its address or taken it off the plan, the crew is told, and the
+   * result is false, unless the crew is at work: it can finish the job at any time. `isQuiet`: see `load`.
    */
-  private async refresh(): Promise<boolean> {
+  private async refresh(isQuiet = true): Promise<boolean> {
     const seen = this.job();
-    if (!(await this.load(true))) return false;
+    if (!(await this.load(isQuiet))) return false;
     const job = this.job();
     if (!job || job.id !== seen?.id) return false;
     const { config } = this;
