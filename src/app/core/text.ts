@@ -77,6 +77,15 @@ export function questionAbout(question: string, ...names: RecordNames): string {
   return known.length ? `${known.join(', ')}\n${question}` : question;
 }
 
+/** How many names a phone has room for above a question. */
+const MOST_NAMES = 12;
+
+/** Shortens a long list of names, such as the lines of an estimate for ninety trees, and adds how many more there are. */
+export const briefNames = (names: RecordNames): RecordNames =>
+  names.length > MOST_NAMES
+    ? [...names.slice(0, MOST_NAMES), `(+${names.length - MOST_NAMES})`]
+    : names;
+
 /** Marks a name or an address, so that it runs as its own letters do within a text of another direction. */
 export const byItsLetters = (text: string): string => `\u2068${text}\u2069`;
 

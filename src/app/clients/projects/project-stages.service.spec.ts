@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ProjectCache } from '../../offline/cache/project-cache.service';
@@ -76,6 +77,19 @@ it('invoices nothing when no line is open', async () => {
   lead.estimate!.items = [{ statusId: 1 }, { statusId: 2, invoiceId: 1 }] as never;
   expect(await stages.createInvoice(lead)).toBe(false);
   expect(told).toEqual(['a.invoiceCanNotCreatedForDeclined']);
+});
+
+it('names the first lines of a long work order that nobody has reported as done', async () => {
+  const { stages, lead } = start({ _id: 7, statusId: 2 });
+  lead.estimate!.items = Array.from({ length: 90 }, (_, at) => ({
+    name: `Oak ${at + 1}`,
+  })) as never;
+  const asked = vi.spyOn(TestBed.inject(AlertService), 'confirm');
+  asked.mockResolvedValueOnce(true).mockResolvedValueOnce(false);
+  expect(await stages.createInvoice(lead)).toBe(false);
+  expect(asked.mock.lastCall![0]).toMatch(
+    /^\W*Oak 1\W.*Oak 12\W+\(\+78\)\W*\na.changeStatusAllServices$/,
+  );
 });
 
 it('without network queues an invoice for a work order, and nothing without one', async () => {

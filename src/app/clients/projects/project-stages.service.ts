@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { readable, READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { questionAbout, type RecordNames } from '../../core/text';
+import { briefNames, questionAbout, type RecordNames } from '../../core/text';
 import { areIdsEqual } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
 import { isFreeLine, isOpenLine } from '../../estimates/lines/line-states';
@@ -214,7 +214,7 @@ export class ProjectStagesService {
   private async asks(question: string, names: RecordNames = []): Promise<boolean> {
     const projectId = this.projects.projectId();
     this.alert.destroy();
-    const text = questionAbout(this.text(question), ...names);
+    const text = questionAbout(this.text(question), ...briefNames(names));
     const time = names.length ? READING_TIME : undefined;
     const isSure = await this.alert.confirm(text, undefined, undefined, time);
     return isSure && projectId === this.projects.projectId();

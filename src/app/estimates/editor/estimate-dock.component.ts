@@ -7,7 +7,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { HttpService } from '../../core/http.service';
-import { questionAbout } from '../../core/text';
+import { briefNames, questionAbout } from '../../core/text';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
@@ -172,7 +172,7 @@ export class EstimateDockComponent {
       ? unpricedLines(estimate, this.changes.beforeOf(estimate))
       : [];
     if (!unpriced.length) return signed;
-    const noPrice = questionAbout(this.text('e.noPrice'), ...unpriced);
+    const noPrice = questionAbout(this.text('e.noPrice'), ...briefNames(unpriced));
     return `${noPrice}\n${signed ?? this.text('c.areYouSure')}`;
   }
 
