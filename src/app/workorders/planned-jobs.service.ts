@@ -6,6 +6,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { DateTz, formatDate } from '../core/dates';
 import { inOrder } from '../core/language/language';
 import { areIdsEqual } from '../core/records';
+import { briefNames, type RecordNames } from '../core/text';
 import { AskService } from '../offline/ask.service';
 import { ConfigService } from '../company/config.service';
 import { toArray } from '../company/models/raw';
@@ -63,7 +64,7 @@ export class PlannedJobs {
     const isPlanned = ({ _id = 0, parentId = 0, items = [] }: ServiceModel): boolean =>
       planned.has(_id) || planned.has(parentId) || items.some(isPlanned);
     const missing = lines.filter((line) => !isPlanned(line)).map(({ name }) => name ?? '');
-    if (missing.length) this.tell('a.notInPlannedJobs', jobs, missing);
+    if (missing.length) this.tell('a.notInPlannedJobs', jobs, briefNames(missing));
   }
 
   /** Whether a crew is still to come for a work order. */
@@ -94,7 +95,7 @@ export class PlannedJobs {
     return this.jobsOn(workorderId, await this.daysOf(workorderId));
   }
 
-  private tell(key: string, jobs: ScheduleEvent[], lines: string[] = []): void {
+  private tell(key: string, jobs: ScheduleEvent[], lines: RecordNames = []): void {
     if (!jobs.length) return;
     const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
     const dates = [...days].map((day) =>

@@ -145,12 +145,12 @@ export class JobProfilePageComponent {
     if (!job || job.id !== seen?.id) return false;
     const { config } = this;
     const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
-    const { street, city } = job.address;
+    const { street, city, state, zip } = job.address;
     const changes = [
       ...(job.start === seen.start && job.end === seen.end ? [] : [leftToRight(times)]),
       ...(deepEqual(job.address, seen.address)
         ? []
-        : [byItsLetters([street, city].filter(Boolean).join(', '))]),
+        : [byItsLetters([street, city, state, zip].filter(Boolean).join(', '))]),
     ];
     if (!changes.length) return true;
     const text: string = this.translate.instant('x.changedSinceSeen');
