@@ -171,6 +171,7 @@ test(
     await expect(olivia.getByText('Estimates today: 2')).toBeVisible();
     await expect(olivia.locator('main')).toContainText('Confirmed 50%');
     await olivia.getByRole('link', { name: 'Global search' }).click();
+    await expect(olivia.getByRole('searchbox')).toBeFocused();
     await olivia.getByRole('searchbox').fill('Nyberg');
     for (const [record, state] of [
       ...[

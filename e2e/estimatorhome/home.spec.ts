@@ -93,6 +93,7 @@ test('whoever leaves out the clients that a text has found sees the leads from t
 }) => {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/search');
+  await expect(page.locator('#globalSearchSearch input')).toBeFocused();
   await page.locator('#globalSearchSearch input').fill('Fernhollow');
   const results = page.locator('#globalSearchResults');
   const heading = (kind: string) => results.getByRole('heading', { name: kind });

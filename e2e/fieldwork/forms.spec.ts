@@ -324,6 +324,7 @@ test('a form that the company changes while a crew fills it shows the new questi
   await company.setForm('Job site safety');
   await send(page).click();
   await expect(page.getByText('There is no such form')).toBeVisible();
+  await settled(page); // the app looks which form the job has now
   await closeForm(page);
   await page.getByRole('button', { name: 'Start work' }).click();
   await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
