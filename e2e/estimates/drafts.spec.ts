@@ -231,6 +231,9 @@ test('notes that are typed at a desk stay when a phone on a slow line opens the 
 
 test('a photo stays in a draft when the list of another device arrives late without it; a deleted one leaves', async ({
   page,
+  browser,
+  baseURL,
+  storageState,
   server,
 }) => {
   const phone = await new Office(server.port, 'olivia.hart').signIn();
@@ -256,15 +259,19 @@ test('a photo stays in a draft when the list of another device arrives late with
   await expect.poll(onPhone).toMatchObject([{ name: 'yard.jpg' }, { name: 'oak.jpg' }]);
   await expectNames(strip, [/yard/, /oak/]);
 
-  // a photo that is added here doesn't bring back what another device has deleted since
-  await settled(page);
+  // a photo that is added on a tablet, where the draft is open, doesn't bring back what another device has deleted since
+  const tablet = await (await browser.newContext({ baseURL, storageState })).newPage();
+  await signIn(tablet, 'olivia.hart');
+  await tablet.goto(editorOf(ORCHARD));
+  const ofTablet = tablet.locator('estimate-files');
+  await expectNames(ofTablet, [/yard/, /oak/]);
   const [left, oak] = await onPhone();
   await phone.ask(`/files/${oak!.id}/delete`, {});
   const rest = { pre_uploaded_client_files: [left] };
   await phone.ask('/estimates/setEstimateDraftField', { ...ORCHARD, ...rest });
-  await add(strip, await photo(page, 'ash.jpg'));
+  await add(ofTablet, await photo(tablet, 'ash.jpg'));
   await expect.poll(onPhone).toMatchObject([{ name: 'yard.jpg' }, { name: 'ash.jpg' }]);
-  await expectNames(strip, [/yard/, /ash/]);
+  await expectNames(ofTablet, [/yard/, /ash/]);
 });
 
 test('a line keeps the price of another device when its text is changed here; two prices are a question', async ({

@@ -25,7 +25,14 @@ import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import type { Draft, Progress } from './draft';
 import { draftFieldsOf } from './draft-fields';
 import { noteFiles } from './merge-drafts';
-import { briefRow, type LineForm, missingFiles, takeFiles, takeFromServer } from './server-draft';
+import {
+  briefRow,
+  type LineForm,
+  missingFiles,
+  takeFiles,
+  takeFromServer,
+  unlistedFiles,
+} from './server-draft';
 
 /** How long a draft waits for the server to say whether it still has a file, in milliseconds. */
 const LONGEST_WAIT = 10_000;
@@ -70,7 +77,8 @@ export class DraftJoining {
    * which they would be back without their pictures.
    */
   async dropDeleted(draft: Draft, raw: RawEstimateDraft): Promise<void> {
-    const missing = missingFiles(draft, this.read(raw));
+    // also those that other devices have sent
+    const missing = unlistedFiles(draft, this.read(raw), draft.progress.files ?? []);
     const answers = await Promise.all(missing.map((file) => this.statusOf(file)));
     const deleted = missing.filter((_, place) => answers[place] === NOT_FOUND);
     if (!deleted.length) return;

@@ -144,19 +144,24 @@ const rowsOf = (body: Payload): Payload[] => listIn(body.estimates_service);
  * The files that this device has sent, but the server's list lacks. Either another device has deleted them, which deletes them on
  * the server too, or its list was still on its way when this device sent its own.
  */
-export function missingFiles(
-  { estimate, progress }: Draft,
+export function missingFiles(draft: Draft, server: Partial<WorkingEstimate>): FileModel[] {
+  const sent = (draft.progress.seen?.[FILES]?.at(-1) ?? []) as FileModel[];
+  return unlistedFiles(draft, server, sent.flatMap(keysOf));
+}
+
+/** The files of a draft that the server's list lacks, of those with one of the `known` keys. */
+export function unlistedFiles(
+  { estimate }: Draft,
   { clientFiles = [] }: Partial<WorkingEstimate>,
+  known: readonly string[],
 ): FileModel[] {
-  const keysIn = (files: FileModel[]) => new Set(files.flatMap(keysOf));
-  const sent = keysIn((progress.seen?.[FILES]?.at(-1) ?? []) as FileModel[]);
-  const listed = keysIn(clientFiles);
+  const listed = clientFiles.flatMap(keysOf);
   return estimate.clientFiles.filter((file) => {
-    const keys = keysOf(file);
+    const isIn = (keys: readonly string[]) => keysOf(file).some((key) => keys.includes(key));
     // who deletes a copy from the company's library doesn't delete the file at its address
     const isDeletable =
       !!file.id && galleryActions(file.filepath).allowDelete && !isOfLibrary(file.filepath);
-    return isDeletable && keys.some((key) => sent.has(key)) && !keys.some((key) => listed.has(key));
+    return isDeletable && isIn(known) && !isIn(listed);
   });
 }
 

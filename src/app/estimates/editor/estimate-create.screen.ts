@@ -17,6 +17,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { AlertService } from '../../core/alert/alert.service';
+import { briefly } from '../../core/briefly';
 import { deepEqual, isTemporaryId } from '../../core/records';
 import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -172,7 +173,7 @@ export class EstimateCreateComponent {
 
   private async tellFailure(id?: number): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
-    if (id && !isTemporaryId(id) && (await this.estimates.isGone(id)))
+    if (id && !isTemporaryId(id) && (await briefly(this.estimates.isGone(id))))
       return this.alert.warning(`${text('a.deletedByColleague')} ${text('c.estimate')}`);
     this.alert.error(text(this.config.online() ? 'a.somethingWrong' : 'a.youOffline'));
   }
