@@ -26,7 +26,6 @@ export const estimator: Ways = {
   '/estimator/agenda': { calendar: ['role=button[name=/^Date/]'] },
   '/estimator/search': {
     searchHistory: [
-      (page) => page.locator('input:focus').waitFor(), // a text that comes before the cursor is lost
       (page) => page.getByRole('searchbox').fill('Marinescu'),
       (page) => page.keyboard.press('Enter'),
       '#globalSearchHistory',
