@@ -68,7 +68,7 @@ function start() {
       { provide: AlertService, useValue: {} },
       { provide: AskService, useValue: { post } },
       { provide: ConfigService, useValue: { online: () => true, timezone: () => 'Etc/UTC' } },
-      { provide: DraftJoining, useValue: { joinContent: none, rowOf: none } },
+      { provide: DraftJoining, useValue: { dropDeleted: none, joinContent: none, rowOf: none } },
       { provide: EstimatePricing, useValue: {} },
       { provide: FileService, useValue: files },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
