@@ -94,6 +94,8 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     // a route that still fetches its answer when the test ends is no fault
     for (const routed of [context, ...context.pages()])
       await routed.unrouteAll({ behavior: 'ignoreErrors' });
+    // other devices of this test would stay connected during the next ones, and could end their session
+    for (const other of context.browser()!.contexts()) if (other !== context) await other.close();
   },
   company: [
     async ({ server }, use) => {

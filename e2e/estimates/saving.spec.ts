@@ -216,6 +216,21 @@ for (const [which, address] of [
   });
 }
 
+/** Saves an estimate and its messages without network, and goes back to correct it. */
+async function leaveSaveWaiting(page: Page, appUrl: string, ...messages: string[]): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
+  for (const message of messages) await page.getByLabel(message).check();
+  await goOffline(page.context(), appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await page.getByLabel('Office notes').fill('Gate code 12');
+  await save(page);
+  await expect(told(page)).toBeVisible();
+  await page.goBack();
+  await expect(page.getByLabel('Send email')).toBeChecked();
+  await page.getByLabel('Office notes').fill('Gate code 13');
+}
+
 for (const isEnded of [false, true]) {
   test(`messages that wait with a save are not sent again with the next one, ${isEnded ? 'after the app has ended' : 'if the estimate is open as they leave'}`, async ({
     page,
@@ -223,18 +238,7 @@ for (const isEnded of [false, true]) {
     appUrl,
     server,
   }) => {
-    await signIn(page, 'olivia.hart');
-    await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
-    await page.getByLabel('Send email').check();
-    await page.getByLabel('Send SMS').check();
-    await goOffline(context, appUrl);
-    await expect(offlineNote(page)).toBeVisible();
-    await page.getByLabel('Office notes').fill('Gate code 12');
-    await save(page);
-    await expect(told(page)).toBeVisible();
-    await page.goBack();
-    await expect(page.getByLabel('Send email')).toBeChecked();
-    await page.getByLabel('Office notes').fill('Gate code 13');
+    await leaveSaveWaiting(page, appUrl, 'Send email', 'Send SMS');
     const editor = page.url();
     if (isEnded) {
       await expect.poll(() => keysWith(page, 'Gate code 13')).not.toEqual([]);
@@ -263,17 +267,7 @@ test('a save sends the messages that the user sees as they tap, also if earlier 
   appUrl,
   server,
 }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto(`${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`);
-  await page.getByLabel('Send email').check();
-  await goOffline(context, appUrl);
-  await expect(offlineNote(page)).toBeVisible();
-  await page.getByLabel('Office notes').fill('Gate code 12');
-  await save(page);
-  await expect(told(page)).toBeVisible();
-  await page.goBack();
-  await expect(page.getByLabel('Send email')).toBeChecked();
-  await page.getByLabel('Office notes').fill('Gate code 13');
+  await leaveSaveWaiting(page, appUrl, 'Send email');
 
   const [first, lead] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
   await page.route('**/estimates/save', (route) => first.promise.then(() => route.fallback()));
