@@ -25,14 +25,7 @@ import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import type { Draft, Progress } from './draft';
 import { draftFieldsOf } from './draft-fields';
 import { noteFiles } from './merge-drafts';
-import {
-  briefRow,
-  type LineForm,
-  missingFiles,
-  takeFiles,
-  takeFromServer,
-  unlistedFiles,
-} from './server-draft';
+import { briefRow, type LineForm, takeFiles, takeFromServer, unlistedFiles } from './server-draft';
 
 /** How long a draft waits for the server to say whether it still has a file, in milliseconds. */
 const LONGEST_WAIT = 10_000;
@@ -61,9 +54,8 @@ export class DraftJoining {
   async join(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
     const { estimate } = draft;
     const server = this.read(raw);
-    const missing = missingFiles(draft, server);
-    const isThere = await Promise.all(missing.map((file) => this.isOnServer(file)));
-    const lost = missing.filter((_, place) => isThere[place]);
+    const deleted = await this.deletedFiles(draft, server);
+    const lost = unlistedFiles(draft, server).filter((file) => !deleted.includes(file));
     const isHeld = !!(await this.heldScheme(estimate)) || this.state.schemeIsStoring();
     const { scheme } = estimate;
     takeFiles(draft, server, { ...raw }, lost);
@@ -77,27 +69,25 @@ export class DraftJoining {
    * which they would be back without their pictures.
    */
   async dropDeleted(draft: Draft, raw: RawEstimateDraft): Promise<void> {
-    // also those that other devices have sent
-    const missing = unlistedFiles(draft, this.read(raw), draft.progress.files ?? []);
-    const answers = await Promise.all(missing.map((file) => this.statusOf(file)));
-    const deleted = missing.filter((_, place) => answers[place] === NOT_FOUND);
+    const deleted = await this.deletedFiles(draft, this.read(raw));
     if (!deleted.length) return;
     const { estimate } = draft;
     estimate.clientFiles = estimate.clientFiles.filter((file) => !deleted.includes(file));
     noteFiles(draft);
   }
 
-  private async isOnServer(file: FileModel): Promise<boolean> {
-    const status = await this.statusOf(file);
-    return !!status && status < 400;
+  /** The files of the device's draft that another device has deleted. Without an answer for a file, it stays. */
+  private async deletedFiles(draft: Draft, server: Partial<WorkingEstimate>): Promise<FileModel[]> {
+    const files = unlistedFiles(draft, server);
+    const areGone = await Promise.all(files.map((file) => this.isGone(file)));
+    return files.filter((_, place) => areGone[place]);
   }
 
-  /** The status with which the server answers to a request for a file, or undefined without an answer. */
-  private statusOf({ filepath }: FileModel): Promise<number | undefined> {
+  private isGone({ filepath }: FileModel): Promise<boolean> {
     const address = fullAddress(serverPathOf(filepath), this.config.url());
     return fetch(address, { method: 'HEAD', signal: AbortSignal.timeout(LONGEST_WAIT) }).then(
-      ({ status }) => status,
-      () => undefined,
+      ({ status }) => status === NOT_FOUND,
+      () => false,
     );
   }
 

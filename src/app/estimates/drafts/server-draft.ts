@@ -141,23 +141,16 @@ function changedTerms(other: Payload, row: Payload): string[] {
 const rowsOf = (body: Payload): Payload[] => listIn(body.estimates_service);
 
 /**
- * The files that this device has sent, but the server's list lacks. Either another device has deleted them, which deletes them on
- * the server too, or its list was still on its way when this device sent its own.
+ * The files that this device has known in the server's draft, but that its list lacks. Either another device has deleted them, which
+ * deletes them on the server too, or its list was still on its way when this device sent its own.
  */
-export function missingFiles(draft: Draft, server: Partial<WorkingEstimate>): FileModel[] {
-  const sent = (draft.progress.seen?.[FILES]?.at(-1) ?? []) as FileModel[];
-  return unlistedFiles(draft, server, sent.flatMap(keysOf));
-}
-
-/** The files of a draft that the server's list lacks, of those with one of the `known` keys. */
 export function unlistedFiles(
-  { estimate }: Draft,
+  { estimate, progress }: Draft,
   { clientFiles = [] }: Partial<WorkingEstimate>,
-  known: readonly string[],
 ): FileModel[] {
-  const listed = clientFiles.flatMap(keysOf);
+  const [known, listed] = [new Set(progress.files), new Set(clientFiles.flatMap(keysOf))];
   return estimate.clientFiles.filter((file) => {
-    const isIn = (keys: readonly string[]) => keysOf(file).some((key) => keys.includes(key));
+    const isIn = (keys: Set<string>) => keysOf(file).some((key) => keys.has(key));
     // who deletes a copy from the company's library doesn't delete the file at its address
     const isDeletable =
       !!file.id && galleryActions(file.filepath).allowDelete && !isOfLibrary(file.filepath);
