@@ -34,7 +34,7 @@ export class MovedTax {
    * and the client would be billed the tax of the wrong one. What is invoiced keeps its tax, and the user is told.
    */
   async follow(leadId: number, former: GivenAddress, clientId: number): Promise<void> {
-    if (this.config.autocompleteRestriction() !== 'us' || !this.config.auto_tax()) return;
+    if (!this.pricing.hasLocalTaxes()) return;
     const lead = await this.leads.fetch(leadId);
     const id = lead?.estimate?._id;
     if (!id || isSamePlace(lead, former)) return;

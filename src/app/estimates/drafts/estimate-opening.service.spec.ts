@@ -67,7 +67,10 @@ function start(copy?: object, answerToEstimate?: object) {
       },
       {
         provide: EstimatePricing,
-        useValue: { calculateEstimate: none, getTravelTime: none, priceAll: none },
+        useValue: {
+          ...{ calculateEstimate: none, getTravelTime: none, priceAll: none },
+          hasLocalTaxes: () => false,
+        },
       },
       { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: LeadService, useValue: { fetch: () => late.then(() => lead) } },
@@ -175,10 +178,8 @@ it('has the local tax of the corrected address in a draft', async () => {
 it('opens a saved estimate without waiting for the tax of its address', async () => {
   const copy = { _id: 30, items: [], files: [], tax: { name: 'Sales tax', value: 6 } };
   start(copy, { failure: 'silence' }).answer();
-  const [config, pricing] = [TestBed.inject(ConfigService), TestBed.inject(EstimatePricing)];
-  Object.assign(config, { autocompleteRestriction: () => 'us', auto_tax: () => 1 });
   const taxAt = vi.fn(() => new Promise(() => undefined));
-  Object.assign(pricing, { taxAt });
+  Object.assign(TestBed.inject(EstimatePricing), { hasLocalTaxes: () => true, taxAt });
   const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
   expect(estimate?._id).toBe(30);
   expect(taxAt).toHaveBeenCalledOnce();

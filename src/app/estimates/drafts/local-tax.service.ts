@@ -65,7 +65,7 @@ export class LocalTax {
   private async tellOther(estimate: WorkingEstimate): Promise<void> {
     const { client, lead, tax, taxByLocation, items } = estimate;
     if (taxByLocation || items.some(({ invoiceId }) => invoiceId)) return;
-    if (this.config.autocompleteRestriction() !== 'us' || !this.config.auto_tax()) return;
+    if (!this.pricing.hasLocalTaxes()) return;
     // the company never lists local taxes
     const chosen = [...this.config.taxes(), client.tax, lead.tax];
     if (chosen.some((one) => one?.value === tax.value)) return;

@@ -109,6 +109,11 @@ export class EstimatePricing {
     }
   }
 
+  /** Whether estimates get the tax of the job's address: only companies in the United States have that. */
+  hasLocalTaxes(): boolean {
+    return this.config.autocompleteRestriction() === 'us' && !!this.config.auto_tax();
+  }
+
   /** The tax that applies at an address; nothing when none is known. Without an answer, the one that was found before. */
   async getLocalTax(address: TaxAddress): Promise<EstimateTax | undefined> {
     return (await this.findLocalTax(address)) ?? undefined;
