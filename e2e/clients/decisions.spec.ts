@@ -66,6 +66,14 @@ async function confirmAndPlan(office: StoryOffice): Promise<void> {
   await office.addJob(await office.addCrew('Elm Street'), 8, line);
 }
 
+/** Opens that estimate in the editor once its work is planned. */
+async function editPlanned(page: Page, port: number): Promise<void> {
+  await confirmAndPlan(await new StoryOffice(port, 'marcus.lind').signIn());
+  await signIn(page, 'olivia.hart');
+  const ids = 'client_id=10046&lead_id=20046&estimate_id=30045';
+  await page.goto(`/estimator/estimate/create?type=estimate&${ids}`);
+}
+
 test('an estimate that was confirmed since loses its work order and its visits only after a yes', async ({
   page,
   company,
@@ -103,10 +111,7 @@ test('whoever deletes planned work from its estimate is told for which day its c
   page,
   company,
 }) => {
-  await confirmAndPlan(await new StoryOffice(company.port, 'marcus.lind').signIn());
-  await signIn(page, 'olivia.hart');
-  const ids = 'client_id=10046&lead_id=20046&estimate_id=30045';
-  await page.goto(`/estimator/estimate/create?type=estimate&${ids}`);
+  await editPlanned(page, company.port);
   await page.locator('#estimateLineMenu0').click();
   await press(page, 'Delete');
   await answer(page, 'Yes');
@@ -120,10 +125,7 @@ test('whoever changes or finishes planned work is told if its jobs lack a line, 
   page,
   company,
 }) => {
-  await confirmAndPlan(await new StoryOffice(company.port, 'marcus.lind').signIn());
-  await signIn(page, 'olivia.hart');
-  const ids = 'client_id=10046&lead_id=20046&estimate_id=30045';
-  await page.goto(`/estimator/estimate/create?type=estimate&${ids}`);
+  await editPlanned(page, company.port);
   await page.getByRole('button', { name: 'Stump grinding' }).click();
   await page.locator('#servSave').click();
   await page.locator('#estimateSubmit').click();
