@@ -242,7 +242,8 @@ test('a crew that comes after midnight can start the job of that night', async (
   await page.goto('/fieldworker/agenda');
   const link = page.locator(`.agenda-open[href="${addressOf(job)}"]`);
   await expect(link).toBeVisible();
-  await page.clock.fastForward(13 * hour);
+  // with Playwright's clock, the company's zone shows universal time: it is 2 AM
+  await page.clock.fastForward(10 * hour);
   await page.goto('/fieldworker/agenda');
   await link.click();
   await expect(page.locator('#jobStartWork')).toBeVisible();

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
+import { ConfigService } from '../company/config.service';
 import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { kindOfKey } from '../core/stored-keys';
 import { LINE_STATUS } from '../offline/queue/temporary-ids';
@@ -243,6 +244,23 @@ it('asks for all unfinished jobs of the last week at once', async () => {
     asked.push(...calls.map(({ request }) => request.url));
     expect(asked).toHaveLength(2);
   });
+});
+
+it.each([
+  ['2026-03-05 21:00:00', '2026-03-06 01:00', true],
+  ['2026-03-05 21:00:00', '2026-03-06 07:00', false],
+  ['2026-03-06 02:00:00', '2026-03-06 07:00', false],
+  ['2026-03-06 09:00:00', '2026-03-06 07:00', true],
+])('lists what was planned until %s, and not begun, at %s: %s', async (end, now, isListed) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(`${now}Z`) });
+  localStorage.clear();
+  startApp(signedIn(tokenOf(), { id: 7 }));
+  TestBed.inject(ConfigService).timezone.set('UTC');
+  const times = { formatted_event_start: '2026-03-05 20:00:00', formatted_event_end: end };
+  await TestBed.inject(JobDocumentsStore).mutate({ ...job, event_state: 0, ...times });
+  const listed = await TestBed.inject(EventsService).begun('2026-03-06', '2026-03-06');
+  vi.useRealTimers();
+  expect(listed).toHaveLength(+isListed);
 });
 
 it('forgets a job that its planner has moved to another crew', async () => {

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
+import { DateTz } from '../core/dates';
 import { JobDocumentsStore } from '../offline/cache/document-stores';
 import { createMutex } from '../core/mutex';
 import { areIdsEqual, deepClone } from '../core/records';
@@ -22,6 +23,7 @@ import {
   dateOf,
   FINISHED,
   IN_PROGRESS,
+  isNightOver,
   isUnderWay,
   lastDayOf,
   type JobRecord,
@@ -153,6 +155,7 @@ export class EventsService extends OfflineCrudService {
   async begun(from: string, to: string): Promise<JobRecord[]> {
     const work = await this.jobWork.read();
     const [before, weekBefore] = [addDays(from, -1), addDays(from, -WEEK)];
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
     const leads = (entry: AgendaEntry) =>
       areIdsEqual(entry.team_leader_user_id, this.users.user().id);
     const isOfWeek = (entry: AgendaEntry) =>
@@ -161,7 +164,9 @@ export class EventsService extends OfflineCrudService {
       Number(entry.event_state) === IN_PROGRESS;
     const goesOn = (entry: AgendaEntry) =>
       isUnderWay(Number(entry.event_state)) ||
-      (Number(entry.event_state) !== FINISHED && lastDayOf(entry.formatted_event_end) >= from);
+      (Number(entry.event_state) !== FINISHED &&
+        lastDayOf(entry.formatted_event_end) >= from &&
+        !isNightOver(entry.formatted_event_end, now));
     const isBegun = (entry: AgendaEntry) =>
       (dateOf(entry) === before && goesOn(entry)) ||
       (leads(entry) && (hasBegun(work[entry.id]) || isOfWeek(entry)));

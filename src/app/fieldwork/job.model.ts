@@ -127,12 +127,22 @@ export interface JobRecord {
 /** Time of an evening after which work may go on past midnight, although the plan ends before it. */
 const LATE = '20:00';
 
+/** Time before which a start counts as one at night. */
+export const NIGHT_ENDS = '05:00';
+
 /** Whether a time of a job, "YYYY-MM-DD HH:mm:ss", is so late that the work may go on past midnight. */
 export const isLate = (time: string) => time.slice(11) >= LATE;
 
 /** The last day on which a crew can begin a job, by its planned end. The first job of a storm's night may take until 00:11. */
 export const lastDayOf = (end: string): string =>
   isLate(end) ? addDays(end.slice(0, 10), 1) : end.slice(0, 10);
+
+/**
+ * Whether the night is over in which a crew could still have begun a job, by its planned end. One that was planned until 21:00,
+ * and that nobody began, is none of the next day's jobs.
+ */
+export const isNightOver = (end: string, now: string): boolean =>
+  (isLate(end) || end.slice(11) < NIGHT_ENDS) && `${lastDayOf(end)} ${NIGHT_ENDS}` <= now;
 
 export const dateOf = ({ formatted_event_start }: AgendaEntry): string =>
   (formatted_event_start ?? '').split(' ')[0];

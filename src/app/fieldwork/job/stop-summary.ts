@@ -8,6 +8,7 @@ import {
   isRideOver,
   type JobRecord,
   type JobService,
+  NIGHT_ENDS,
   pretify,
   type WorkReport,
 } from '../job.model';
@@ -21,8 +22,6 @@ const READY_TO_LEAVE = 600;
 const WRONG_TAP = 600;
 /** Seconds within which a crew taps "Start work" and "Finish work" if it does both only at the end. */
 const BOTH_TAPS = 300;
-/** Time before which a start counts as one at night. */
-const NIGHT_ENDS = '05:00';
 
 /** What the crew leader enters when the work has ended. Times are "HH:mm". */
 export interface SummaryValues {
