@@ -3,14 +3,16 @@ import { answer, expect, expectTold, settled, signIn, test } from '../fixtures.t
 import { Office } from '../office.ts';
 import { addressOf, fillTimes, todaysJobs } from './jobs.ts';
 
-async function complete(page: Page, line: string): Promise<void> {
+async function setStatus(page: Page, line: string, status: string): Promise<void> {
   const head = page.getByRole('button', { name: line });
   await head.click();
   await page.getByRole('button', { name: 'Change status' }).click();
-  await page.getByRole('dialog', { name: line }).getByLabel('Completed').check();
+  await page.getByRole('dialog', { name: line }).getByLabel(status).check();
   await page.getByRole('button', { name: 'Apply' }).click();
-  await expect(head).toContainText('Completed');
+  await expect(head).toContainText(status);
 }
+
+const complete = (page: Page, line: string) => setStatus(page, line, 'Completed');
 
 test('the leader completes the lines, and then the work order', async ({ page, company }) => {
   const job = (await todaysJobs(company)).at(-1)!;
@@ -82,4 +84,17 @@ test("a crew whose work goes on tomorrow is told which of it isn't in its next j
   await page.getByRole('button', { name: 'Save' }).click();
   // the other line is planned for tomorrow, too; and whether this one is done, only the crew knows
   await expectTold(page, `\u2068${job.client_name}\u2069, \u2068One more stump\u2069\nNot marked`);
+});
+
+test('a leader who declines the last work is told on which day the crew would come for nothing', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[1]!;
+  const tomorrow = new Date(Date.parse(addressOf(job).slice(-10)) + 24 * 3600_000);
+  const [year, month, day] = tomorrow.toISOString().slice(0, 10).split('-');
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await setStatus(page, 'Removal with stump', 'Declined');
+  await expectTold(page, `Crews are still planned for this work: ${month}/${day}/${year}`);
 });

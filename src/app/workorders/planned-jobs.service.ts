@@ -16,6 +16,19 @@ import { FINISHED, IN_PROGRESS } from '../fieldwork/job.model';
 import { COMPLETED } from '../fieldwork/job-items/job-line';
 
 /**
+ * Whether a crew would come for nothing, as none of its job's lines is left to do. `statuses` are those of the lines, `now` is
+ * "YYYY-MM-DD HH:mm:ss".
+ */
+export function isNeedless(
+  { start, state, statuses }: { start: string; state: number; statuses: number[] },
+  now: string,
+): boolean {
+  // many a crew taps "Start work" only at the end of its job, or not at all
+  const isDone = start <= now && statuses.includes(COMPLETED);
+  return state < IN_PROGRESS && statuses.every(Boolean) && !isDone;
+}
+
+/**
  * Finds the jobs for which crews are planned, and tells whoever changes, finishes or puts off a work order that these don't fit
  * it any more.
  */
@@ -42,15 +55,13 @@ export class PlannedJobs {
   async tellNeedless(workorderId: number): Promise<void> {
     const jobs = await this.jobsOf(workorderId);
     const now = DateTz.getDateTimeInTz(this.config.timezone());
-    const isNeedless = (job: ScheduleEvent) => {
+    const hasNoWork = (job: ScheduleEvent) => {
       const statuses = (job.schedule_event_service ?? []).map((line) => line.service_status);
-      const hadLines = !!toArray(job.event_services).length;
-      const isNothingLeft = statuses.length ? statuses.every(Boolean) : hadLines;
-      // many a crew taps "Start work" only at the end of its job, or not at all
-      const isDone = job.event_date_time <= now && statuses.includes(COMPLETED);
-      return job.event_state < IN_PROGRESS && isNothingLeft && !isDone;
+      const hadLines = !!statuses.length || !!toArray(job.event_services).length;
+      const { event_date_time: start, event_state: state } = job;
+      return hadLines && isNeedless({ start, state, statuses }, now);
     };
-    this.tell('a.crewsStillPlanned', jobs.filter(isNeedless));
+    this.tell('a.crewsStillPlanned', jobs.filter(hasNoWork));
   }
 
   /**
@@ -95,7 +106,8 @@ export class PlannedJobs {
     return this.jobsOn(workorderId, await this.daysOf(workorderId));
   }
 
-  private tell(key: string, jobs: ScheduleEvent[], lines: RecordNames = []): void {
+  /** Tells something about planned jobs, and names their days. */
+  tell(key: string, jobs: Pick<ScheduleEvent, 'event_date_time'>[], lines: RecordNames = []): void {
     if (!jobs.length) return;
     const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
     const dates = [...days].map((day) =>

@@ -8,7 +8,8 @@ import { injectIsWanted } from '../../core/modal/open-dialog';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import { WorkorderService } from '../../workorders/workorder.service';
-import { type JobLine, type LinesJob, titleOf } from './job-line';
+import { UnplannedWorkService } from '../job/unplanned-work.service';
+import { type JobLine, type LinesJob, NEW, titleOf } from './job-line';
 import { LineStatusComponent } from './line-status.component';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
@@ -55,6 +56,7 @@ export class ChangeJobStatusComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
+  private readonly unplanned = inject(UnplannedWorkService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
   private readonly isWanted = injectIsWanted();
@@ -89,6 +91,8 @@ export class ChangeJobStatusComponent {
     if (!taken) return;
     this.onChange()(taken.statusId, id);
     this.close()();
+    const job = this.data();
+    if (job && taken.statusId !== NEW) void this.unplanned.tellNeedless(job);
     if (taken.isNothingLeft) await this.offerToFinish();
   }
 

@@ -290,6 +290,7 @@ export class JobSummaryComponent {
     if (!report) return config.clearSubmition();
     this.workIsDone.set(true);
     if (report.work_done !== 'yes') void this.unplanned.tell(job, lines);
+    else void this.unplanned.tellNeedless(job);
     const saved = valuesOf(report, { isEntered: true });
     Object.assign(entry, saved, { from: saved });
     form.keep();
