@@ -779,6 +779,33 @@ test.describe('where it is another day than in Greenwich', () => {
   });
 });
 
+test('in Arabic, an afternoon and a month with a name stay when the user taps into their field and elsewhere', async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.evaluate(() => localStorage.setItem('quorvin_lang', 'ar'));
+  const shown = {
+    arrival: ['yyyy-MM-dd hh:mm a', '2027-03-09 03:45 PM'],
+    service: ['MMMM d, yyyy', 'March 9, 2027'],
+  };
+  const dates = Object.entries(shown).map(([key, [format]]) =>
+    field(key, { type: 'datetime', format, defaultDate: '2027-03-09T15:45' }),
+  );
+  await openForm(page, { components: [field('note', {}), ...dates] });
+  for (const [key, [, text]] of Object.entries(shown)) {
+    const input = page.locator(`.formio-component-${key} input:visible`);
+    await expect(input).toHaveValue(text!);
+    await input.tap();
+    await page.getByLabel('note').tap();
+    await expect(page.locator('.flatpickr-calendar.open')).toHaveCount(0);
+    await expect(input).toHaveValue(text!);
+  }
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.locator('[type=submit]').click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({ arrival: expect.stringMatching(/^2027-03-09T15:45/) });
+});
+
 test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({
   page,
 }) => {

@@ -1,4 +1,46 @@
 import { Components, Utils } from '@formio/js/form';
+import flatpickr from 'flatpickr';
+import { Arabic } from 'flatpickr/dist/l10n/ar.js';
+import { French } from 'flatpickr/dist/l10n/fr.js';
+import { Spanish } from 'flatpickr/dist/l10n/es.js';
+
+Object.assign(flatpickr.l10ns, { es: Spanish, fr: French, ar: Arabic });
+
+interface CalendarOptions {
+  /** The pattern of the field, and the same one as the calendar writes it. */
+  format: string;
+  altFormat: string;
+}
+
+/** The renderer's calendars, each made for the field of a date or time. */
+export const Calendar = new Proxy(flatpickr, {
+  construct: (_, [input, options]: [HTMLElement, CalendarOptions]) => {
+    // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
+    const place = input.isConnected ? {} : { appendTo: input.parentElement! };
+    const calendar = flatpickr(input, { ...options, ...place, parseDate: dateReader(options) });
+    calendar.config.onOpen.push(() => followScroll(calendar));
+    return calendar;
+  },
+});
+
+/**
+ * Reads what stands in a field when the user leaves it. The renderer writes months, AM and PM in English, but the calendar
+ * would read them in its own language: in Arabic, 3:45 PM became 3:45 AM.
+ */
+function dateReader({ format, altFormat }: CalendarOptions) {
+  const pattern = Utils.convertFormatToMoment(format);
+  return (text: string, asked: string): Date =>
+    asked === altFormat ? Utils.moment(text, pattern).toDate() : flatpickr.parseDate(text, asked)!;
+}
+
+/** Moves an open calendar with its field while the page scrolls. */
+function followScroll(calendar: flatpickr.Instance): void {
+  const follow = () => {
+    if (calendar.isOpen) calendar._positionCalendar();
+    else removeEventListener('scroll', follow, { capture: true });
+  };
+  addEventListener('scroll', follow, { capture: true, passive: true });
+}
 
 /**
  * Writes dates that the form proposes or works out by the device's clock, as those that the user picks. The renderer writes

@@ -5,16 +5,12 @@ import {
 } from '@formio/core';
 import { Components, DefaultEvaluator, Formio, Utils, Webform } from '@formio/js/form';
 import { Maskito, type MaskitoOptions, maskitoTransform } from '@maskito/core';
-import flatpickr from 'flatpickr';
-import { Arabic } from 'flatpickr/dist/l10n/ar.js';
-import { French } from 'flatpickr/dist/l10n/fr.js';
-import { Spanish } from 'flatpickr/dist/l10n/es.js';
 import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
 import { latinDigits } from '../../../core/text';
 import { ignoreSecondTap } from '../../../core/ui/second-tap';
 import { prepareCalculations, recogniseOverwritten } from './calculated-fields';
-import { prepareDates } from './date-fields';
+import { Calendar, prepareDates } from './date-fields';
 import { prepareFiles } from './file-fields';
 import { cleanFormHtml } from './form-html';
 import {
@@ -207,15 +203,6 @@ function setInputMask(
   if (hasPlaceholder) input.placeholder = this.maskPlaceholder(characters);
 }
 
-/** Moves an open calendar with its field while the page scrolls. */
-function followScroll(calendar: flatpickr.Instance): void {
-  const follow = () => {
-    if (calendar.isOpen) calendar._positionCalendar();
-    else removeEventListener('scroll', follow, { capture: true });
-  };
-  addEventListener('scroll', follow, { capture: true, passive: true });
-}
-
 /** The buttons that remove a row, a file or one of several values. */
 const BINS = '[ref*="remove" i], .removeRow, .choices__button';
 
@@ -279,20 +266,10 @@ function prepare(): void {
     return run.returned;
   };
 
-  Object.assign(flatpickr.l10ns, { es: Spanish, fr: French, ar: Arabic });
-  // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
-  const calendars = new Proxy(flatpickr, {
-    construct: (_, [input, options]: [HTMLElement, object]) => {
-      const place = input.isConnected ? {} : { appendTo: input.parentElement! };
-      const calendar = flatpickr(input, { ...options, ...place });
-      calendar.config.onOpen.push(() => followScroll(calendar));
-      return calendar;
-    },
-  });
   // nothing is loaded from another server: the date picker is here, and no other library is offered
   Formio.requireLibrary = (name: string) =>
     name.startsWith('flatpickr')
-      ? Promise.resolve(calendars)
+      ? Promise.resolve(Calendar)
       : Promise.reject(new Error(`${name} is not available`));
   const request = (address: string, method = 'GET') =>
     current && method.toUpperCase() === 'GET'
