@@ -806,6 +806,28 @@ test('in Arabic, an afternoon and a month with a name stay when the user taps in
   expect(data).toMatchObject({ arrival: expect.stringMatching(/^2027-03-09T15:45/) });
 });
 
+test('the hour and the minute of a calendar count as they are typed, also when the next tap is elsewhere', async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  const arrival = field('arrival', { type: 'datetime', format: 'yyyy-MM-dd hh:mm a' });
+  await openForm(page, { components: [field('note', {}), arrival] });
+  const input = page.locator('.formio-component-arrival input:visible');
+  await input.tap();
+  const calendar = page.locator('.flatpickr-calendar.open');
+  await calendar.locator('.flatpickr-day.today').click();
+  await calendar.locator('.flatpickr-hour').click(); // a mouse's click, at a desk
+  await page.keyboard.type('9');
+  await calendar.locator('.flatpickr-minute').tap();
+  await page.keyboard.type('10');
+  await page.getByLabel('note').tap();
+  await expect(calendar).toHaveCount(0);
+  await expect(input).toHaveValue(/ 09:10 PM$/);
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  expect((await sent).postDataJSON().data.arrival).toMatch(/T21:10/);
+});
+
 test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({
   page,
 }) => {

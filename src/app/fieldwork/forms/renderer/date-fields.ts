@@ -18,10 +18,22 @@ export const Calendar = new Proxy(flatpickr, {
     // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
     const place = input.isConnected ? {} : { appendTo: input.parentElement! };
     const calendar = flatpickr(input, { ...options, ...place, parseDate: dateReader(options) });
-    calendar.config.onOpen.push(() => followScroll(calendar));
+    calendar.config.onOpen.push(() => {
+      followScroll(calendar);
+      takeTypedNumbers(calendar);
+    });
+    calendar.timeContainer?.addEventListener('mousedown', keepSelection);
     return calendar;
   },
 });
+
+/**
+ * Keeps the hour or minute selected that a mouse clicks again, as after the choice of a day has selected the hour. The
+ * browser would put the cursor into the number, and a 4 in the middle of 12 would make it 142.
+ */
+function keepSelection(event: MouseEvent): void {
+  if (event.target === document.activeElement) event.preventDefault();
+}
 
 /**
  * Reads what stands in a field when the user leaves it. The renderer writes months, AM and PM in English, but the calendar
@@ -33,14 +45,29 @@ function dateReader({ format, altFormat }: CalendarOptions) {
     asked === altFormat ? Utils.moment(text, pattern).toDate() : flatpickr.parseDate(text, asked)!;
 }
 
-/** Moves an open calendar with its field while the page scrolls. */
-function followScroll(calendar: flatpickr.Instance): void {
-  const follow = () => {
-    if (calendar.isOpen) calendar._positionCalendar();
-    else removeEventListener('scroll', follow, { capture: true });
-  };
-  addEventListener('scroll', follow, { capture: true, passive: true });
+/** Calls a listener for events in the whole page as long as a calendar is open. */
+function whileOpen(calendar: flatpickr.Instance, events: string[], run: (event: Event) => void) {
+  const closed = new AbortController();
+  const listener = (event: Event) => (calendar.isOpen ? run(event) : closed.abort());
+  for (const event of events)
+    addEventListener(event, listener, { capture: true, passive: true, signal: closed.signal });
 }
+
+/** Moves an open calendar with its field while the page scrolls. */
+const followScroll = (calendar: flatpickr.Instance) =>
+  whileOpen(calendar, ['scroll'], () => calendar._positionCalendar());
+
+/**
+ * Takes over the hour or minute that is being typed when the user taps elsewhere. The calendar closes before its number
+ * loses the focus, and would write back the time before.
+ */
+const takeTypedNumbers = (calendar: flatpickr.Instance) =>
+  whileOpen(calendar, ['touchstart', 'mousedown'], ({ target }) => {
+    const typed = document.activeElement;
+    const isElsewhere = !calendar.calendarContainer.contains(target as Node);
+    if (isElsewhere && calendar.timeContainer?.contains(typed))
+      typed!.dispatchEvent(new Event('blur'));
+  });
 
 /**
  * Writes dates that the form proposes or works out by the device's clock, as those that the user picks. The renderer writes
