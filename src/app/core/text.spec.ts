@@ -13,6 +13,7 @@ describe('a search', () => {
     'O‘NEILL',
     '12-14 king',
     'example.com',
+    '12-14 King Street, Séan',
     '705-555-0176',
     '(705) 555-0176 ext. 204',
     '+1 705.555.0176 #204',

@@ -33,6 +33,7 @@ export function searchFor(search: string): ((text: string) => boolean) | undefin
   const words = plain(search)
     .replace(/\bext\.?\s*(?=\d)/g, ' ') // "705-555-0123 ext. 204"
     .replace(COUNTRY_CODE, ' ')
+    .replace(/,(?!\S)/g, ' ') // "14 Willow Bend, Fernhollow", as lists and letters write an address
     .split(/\s+/)
     .filter(Boolean)
     .map((word) => (PART_OF_NUMBER.test(word) ? [word, digitsOf(word)] : [word]));
