@@ -111,6 +111,12 @@ test('who declines a lead or its estimate, or deletes it, can cancel its visit t
   await page.reload();
   await expect.poll(() => state(declined)).toBe('cancelled');
   expect(await state(past)).toBe('new');
+  // the client has called again
+  await page.locator('#leadStatus').click();
+  await dialog(page).getByLabel('New', { exact: true }).check();
+  await press(page, 'Apply');
+  const cancelled = page.getByText('Visits that stay cancelled');
+  await expect(cancelled).toContainText(/Tobias Lindqvist[^,]*Appointment/);
 
   // booked from the client's profile, where a visit needs no lead
   const discussed = await book(undefined, 10046);

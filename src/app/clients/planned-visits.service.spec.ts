@@ -73,3 +73,12 @@ it('names whose visits stay when a lead gets another estimator, also of somebody
   const text = 'a.visitsStayWith Olivia Hart (06/02), Ines Costa (06/03)';
   expect(warning.mock.lastCall).toMatchObject([{ text: expect.stringContaining(text) as string }]);
 });
+
+it('names the visits that stay cancelled when a declined lead is opened again', async () => {
+  await plannedAmong([visit('01', 'cancelled'), visit('02', 'cancelled'), visit('03')]);
+  await TestBed.inject(PlannedVisits).tellCancelled(7);
+  const text = 'a.visitsStayCancelled 06/02';
+  expect(warning.mock.lastCall).toMatchObject([
+    { text: expect.stringMatching(`${text}$`) as string },
+  ]);
+});

@@ -21,8 +21,8 @@ interface Planned {
 }
 
 /**
- * Cancels the visits of a lead that comes to nothing, itself or with its estimate. When a lead gets another estimator, it tells
- * whose visits stay.
+ * Cancels the visits of a lead that comes to nothing, itself or with its estimate, and names them if it is opened again. When a
+ * lead gets another estimator, it tells whose visits stay.
  */
 @Service()
 export class PlannedVisits {
@@ -35,10 +35,10 @@ export class PlannedVisits {
   private readonly users = inject(UserService);
 
   /**
-   * The client and the planned visits of a lead. Those of a deleted lead no longer name it, so ask before. A visit that was
+   * The client and the planned visits of a lead, or those with another status. Those of a deleted lead no longer name it, so ask before. A visit that was
    * booked from the client's profile may name no lead: it is for this one, unless the client has another open project.
    */
-  async of(leadId: number): Promise<Planned> {
+  async of(leadId: number, status: TaskModel['status'] = 'new'): Promise<Planned> {
     const lead = await this.leads.fetch(leadId, false);
     const clientId = lead?.clientId || lead?.client?._id;
     const client = clientId ? await this.clients.fetch(clientId) : undefined;
@@ -47,7 +47,7 @@ export class PlannedVisits {
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     // an estimator may decline the lead at the visit itself
     const isPlanned = (task: TaskModel) =>
-      task.status === 'new' && task.startDate > now && isFor(task);
+      task.status === status && task.startDate > now && isFor(task);
     return { name: client?.name, visits: client?.tasks?.filter(isPlanned) ?? [] };
   }
 
@@ -66,6 +66,15 @@ export class PlannedVisits {
       return `${name} (${taskName(this.config, visit)})`;
     });
     const text = `${this.translate.instant('a.visitsStayWith')} ${whose.join(', ')}`;
+    this.alert.warning({ text: questionAbout(text, name), timeout: READING_TIME });
+  }
+
+  /** Names the cancelled visits of a lead that was declined, and is opened again: nobody would drive there on that day. */
+  async tellCancelled(leadId: number): Promise<void> {
+    const { name, visits } = await this.of(leadId, 'cancelled');
+    if (!visits.length) return;
+    const whichOnes = visits.map((visit) => taskName(this.config, visit)).join(', ');
+    const text = `${this.translate.instant('a.visitsStayCancelled')} ${whichOnes}`;
     this.alert.warning({ text: questionAbout(text, name), timeout: READING_TIME });
   }
 

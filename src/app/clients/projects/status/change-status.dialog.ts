@@ -181,15 +181,15 @@ export class ChangeStatusModalComponent {
   }
 
   private async finish(status: number, reason: number | null = null): Promise<void> {
+    const wasDeclined = this.statusOf(this.statusId())?.declined;
     // first, so that a list which the user goes back to has it
     await this.changeCached(status, reason ?? 0).catch(console.error);
     this.onStatusChanged()?.(status, reason);
     if (this.type() === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
     // only leads and estimates can be declined
-    if (this.chosen()?.declined) {
-      const planned = this.injector.get(PlannedVisits);
-      void planned.cancel(planned.of(this.leadId()));
-    }
+    const visits = this.injector.get(PlannedVisits);
+    if (this.chosen()?.declined) void visits.cancel(visits.of(this.leadId()));
+    else if (wasDeclined) void visits.tellCancelled(this.leadId());
     if (this.type() === 'workorder') {
       const planned = this.injector.get(PlannedJobs);
       if (isWaiting(this.chosen()!)) void planned.tellPlanned(this.entityId());
