@@ -261,6 +261,48 @@ test('what follows from the last input is there when the form is sent, and what 
   expect(data).not.toHaveProperty('grinding');
 });
 
+test('a price follows the corrections of its row until the user overwrites it, also when the row was saved or the form left', async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  const price = { calculateValue: 'value = row.width * 10;', allowCalculateOverride: true };
+  const sum = "value = _.sumBy(data.trees, 'price');";
+  const definition = {
+    components: [
+      field('trees', {
+        type: 'editgrid',
+        components: [
+          field('width', { type: 'number' }),
+          field('price', { type: 'number', ...price }),
+        ],
+      }),
+      field('sum', { type: 'number', calculateValue: sum }),
+    ],
+  };
+  await openForm(page, definition, { trees: [{ width: 35, price: 350 }], sum: 350 });
+  const [width, sumField] = [page.getByLabel('width'), page.getByLabel('sum')];
+  const save = page.getByRole('button', { name: 'Save' });
+  const correct = async (text: string) => {
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await width.fill(text);
+  };
+  for (const [text, total] of Object.entries({ 53: '530', 61: '610' })) {
+    await correct(text);
+    await save.click();
+    await expect(sumField).toHaveValue(total);
+  }
+  await correct('40');
+  await expect(page.getByLabel('price')).toHaveValue('400');
+  await page.reload();
+  await width.fill('50');
+  await expect(page.getByLabel('price')).toHaveValue('500');
+  await page.getByLabel('price').fill('90');
+  await save.click();
+  await correct('60');
+  await save.click();
+  await expect(sumField).toHaveValue('90');
+});
+
 test('a signature keeps all its strokes, though the first one changes the form', async ({
   page,
 }) => {

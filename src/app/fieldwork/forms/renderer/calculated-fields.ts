@@ -1,4 +1,4 @@
-import { Components, Utils, type Webform } from '@formio/js/form';
+import { Components, Utils } from '@formio/js/form';
 
 /** The parts of the renderer's fields that are used here. */
 interface CalculatedField {
@@ -15,6 +15,15 @@ interface CalculatedField {
   shouldConditionallyClear(): boolean;
   doValueCalculation(value: unknown, data?: object, row?: object): unknown;
   setValue(value: unknown, flags: object): boolean;
+}
+
+interface FieldHolder {
+  everyComponent(visit: (field: CalculatedField) => void, row?: number): void;
+}
+
+interface EditGrid extends FieldHolder {
+  root: { data: object };
+  editRows: object[];
 }
 
 interface Calculation {
@@ -52,13 +61,20 @@ export function prepareCalculations(): void {
     if (isOverwritten || isCleared || isSame(this, dataValue, result)) return false;
     return this.setValue(result, { ...flags, triggeredComponentId: this.id });
   };
+  const grid = Components.components.editgrid.prototype;
+  const { restoreRowContext } = grid;
+  grid.restoreRowContext = function (this: EditGrid, row: object, flags?: object) {
+    restoreRowContext.call(this, row, flags);
+    // A row that is opened, or no longer changed, has a new record. With flags, the whole form is being filled.
+    if (!flags) recogniseOverwritten(this, this.root.data, this.editRows.indexOf(row));
+  };
 }
 
-/** Recognises which calculated values the user has overwritten in a form that was just filled with earlier answers. */
-export function recogniseOverwritten(form: Webform): void {
-  form.everyComponent((field: CalculatedField) => {
-    if (mayOverwrite(field)) calculate(field, undefined, form.data);
-  });
+/** Recognises which calculated values the user has overwritten in a form or a row that was just filled with earlier answers. */
+export function recogniseOverwritten(holder: FieldHolder, data: object, row?: number): void {
+  holder.everyComponent((field) => {
+    if (mayOverwrite(field)) calculate(field, undefined, data);
+  }, row);
 }
 
 /**

@@ -447,7 +447,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
       // the renderer completes the rows that it is given
       await form.setSubmission({ data: deepCopy(data) });
       clearNumbers(form, isMissingIn(data));
-      recogniseOverwritten(form);
+      recogniseOverwritten(form, form.data);
     } else await openEmptyRows(form);
     if (settings.hidden) takeUpHiddenAnswers(form, settings.hidden);
     await reopenRows(form, settings.openRows ?? []);
