@@ -624,6 +624,25 @@ test('where a pattern or a mask asks for digits, those of an Arabic keyboard are
   });
 });
 
+test('a phone number is taken without its country code, whether it is typed, pasted or filled in by the phone', async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  const keys = ['typed', 'pasted', 'filled'];
+  await openForm(page, {
+    components: keys.map((key) => field(key, { type: 'phoneNumber', inputMask: '(999) 999-9999' })),
+  });
+  await page.getByLabel('typed').pressSequentially('1-705-555-0117');
+  await page.getByLabel('pasted').focus();
+  await page.keyboard.insertText('+1 (705) 555-0117');
+  await page.getByLabel('filled').fill('+17055550117');
+  for (const key of keys) await expect(page.getByLabel(key)).toHaveValue('(705) 555-0117');
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  expect(keys.map((key) => data[key])).toEqual(keys.map(() => '(705) 555-0117'));
+});
+
 test('a double tap on a bin or a cross removes one row, photo or value', async ({ page }) => {
   const names = ['Diego', 'Nia', 'Lea'];
   const rows = names.map((name) => ({ name }));

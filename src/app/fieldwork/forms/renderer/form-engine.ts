@@ -4,7 +4,12 @@ import {
   registerEvaluator as registerCoreEvaluator,
 } from '@formio/core';
 import { Components, DefaultEvaluator, Formio, Utils, Webform } from '@formio/js/form';
-import { Maskito, type MaskitoOptions, maskitoTransform } from '@maskito/core';
+import {
+  Maskito,
+  type MaskitoOptions,
+  type MaskitoPreprocessor,
+  maskitoTransform,
+} from '@maskito/core';
 import { deepCopy } from '../../../core/deep-copy';
 import { whenUserPauses } from '../../../core/idle';
 import { latinDigits } from '../../../core/text';
@@ -172,6 +177,25 @@ interface MaskedField {
   maskPlaceholder(mask: unknown): string;
 }
 
+/** The mask of a North American phone number, such as "(999) 999-9999". */
+const PHONE_MASK = /^\D*999\D+999\D+9999/;
+
+/**
+ * Takes the country code from a phone number: a phone's contacts and its list of calls write "+1 (705) 555-0117". No area
+ * code begins with a 1.
+ */
+const dropCountryCode: MaskitoPreprocessor = ({ elementState, data }) => {
+  const { value, selection } = elementState;
+  // without data, as after an autofill, the value has the whole number
+  const [from, to] = data ? selection : [0, 0];
+  const digits = (value.slice(0, from) + data + value.slice(to)).replace(/\D/g, '');
+  if (!/^1\d{10}/.test(digits)) return { elementState, data };
+  const number = digits.slice(1);
+  return data
+    ? { elementState: { value: '', selection: [0, 0] }, data: number }
+    : { elementState: { value: number, selection: [number.length, number.length] }, data };
+};
+
 /**
  * Replaces the renderer's own input masks: on a phone they move the cursor one frame late, and characters typed before
  * that are lost.
@@ -189,7 +213,10 @@ function setInputMask(
   if (input.type === 'time') return;
   const options: MaskitoOptions = {
     mask: [...characters],
-    preprocessors: [({ elementState, data }) => ({ elementState, data: latinDigits(data) })],
+    preprocessors: [
+      ({ elementState, data }) => ({ elementState, data: latinDigits(data) }),
+      ...(PHONE_MASK.test(pattern) ? [dropCountryCode] : []),
+    ],
   };
   input.mask?.destroy();
   const mask = new Maskito(input, options);
