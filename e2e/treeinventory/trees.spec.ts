@@ -419,6 +419,47 @@ test('lines that were removed from an estimate come back only if the user wants 
   await expect(lines.filter({ hasText: '#9' })).toBeVisible();
 });
 
+test('an estimate of chosen trees that is made again gets no others without a question', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const lines = page.getByText(/^Tree #\d+$/);
+  const missing = page.locator('#missingTrees').getByRole('checkbox');
+  const choose = async () => {
+    await expect(selected(page)).toHaveCount(8);
+    await page.locator('#treeFilters').click();
+    await page.getByRole('combobox', { name: 'Priority' }).click();
+    await page.getByRole('option', { name: 'High' }).click();
+    await page.locator('#applyBtn').click();
+    await expect(selected(page)).toHaveCount(2);
+  };
+  const decline = async (trees: number) => {
+    await makeEstimate(page, 20051);
+    await expect(missing).toHaveCount(trees);
+    await page.getByRole('button', { name: 'No', exact: true }).click();
+    await expect(page).toHaveURL(/estimate\/create/);
+  };
+  await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+  await choose();
+  await makeEstimate(page, 20051);
+  await expect(lines).toHaveCount(2);
+
+  await page.goBack();
+  await expect(selected(page)).toHaveCount(8);
+  await decline(6);
+  await expect(lines).toHaveCount(2);
+
+  const isSent = page.waitForResponse('**/estimates/deleteEstimateDraftItem');
+  await page.locator('[id^=estimateLineMenu]').first().click();
+  await page.locator('.popmenu').getByText('Delete').click();
+  await answer(page, 'Yes');
+  await isSent;
+  await page.goBack();
+  await choose();
+  await decline(1);
+  await expect(lines).toHaveCount(1);
+});
+
 test('an estimate whose answer was lost is made once, and follows a price that was corrected since', async ({
   page,
   companyPort,

@@ -59,6 +59,12 @@ interface UnclearCreations {
   at: number;
 }
 
+/** Ids of the trees from which a lead's estimate was made, and of all that their projects had at that time. */
+interface EstimatedTrees {
+  trees: number[];
+  all: number[];
+}
+
 /** Storage key of the unclear creations. It goes when the user signs out. */
 const UNCLEAR = 'tree_creations';
 
@@ -95,8 +101,8 @@ export class TreeInventoryService {
     'tree_overlay',
     5,
   );
-  /** Cache of the trees that this device has put into the estimates of leads, where they may have been removed since. */
-  private readonly estimated = new RecordCache<{ id: number; trees: number[] }>(
+  /** Cache of the trees from which this device has made the estimates of leads, where lines may have been removed since. */
+  private readonly estimated = new RecordCache<{ id: number } & EstimatedTrees>(
     'estimated_trees',
     50,
   );
@@ -318,12 +324,14 @@ export class TreeInventoryService {
 
   /**
    * Creates an estimate for trees. `lead` is "new" or the id of one without an estimate, and `map` is a picture of the
-   * trees or "". The estimate may have been made at an earlier try (`isRetry`), with the prices of then.
+   * trees or "". The estimate may have been made at an earlier try (`isRetry`), with the prices of then. `all`: the trees
+   * of the project.
    */
   async createEstimate(
     trees: readonly Tree[],
     lead: number | 'new',
     map: string,
+    all = trees,
   ): Promise<Creation<CreatedEstimate>> {
     const ids = trees.map(({ ti_id }) => ti_id);
     const contentOf = (sent: number[], lead: number | 'new') => ({
@@ -340,7 +348,7 @@ export class TreeInventoryService {
           [MARK]: mark,
         }),
       );
-      if (answer.data) await this.noteEstimated(answer.data.lead_id, sent);
+      if (answer.data) await this.noteEstimated(answer.data.lead_id, sent, all);
       return answer;
     };
     const { begun: last } = this.unclear;
@@ -367,24 +375,28 @@ export class TreeInventoryService {
       this.keepUnclear({ begun: begun.lead ? begun : undefined });
       if (deepEqual(begun.trees, ids)) return answer;
       // it was never made, and now one of its trees is gone
-      if (!begun.lead) return this.createEstimate(trees, lead, map);
+      if (!begun.lead) return this.createEstimate(trees, lead, map, all);
     }
     // the server leaves out the trees that the estimate has already
     const answer = await send(ids, begun.lead);
     if (answer.data || isUnclear(answer)) return { ...answer, isRetry: true };
     // its estimate was saved elsewhere, or the lead is gone
     this.keepUnclear({ begun: undefined });
-    return this.createEstimate(trees, lead, map);
+    return this.createEstimate(trees, lead, map, all);
   }
 
-  /** The trees that this device has put into a lead's estimate. Undefined if it doesn't know of any. */
-  async estimatedFor(lead: number): Promise<number[] | undefined> {
-    return (await this.estimated.get(lead))?.trees;
+  /** The trees from which this device has made a lead's estimate. Undefined if it doesn't know of any. */
+  async estimatedFor(lead: number): Promise<EstimatedTrees | undefined> {
+    const noted = await this.estimated.get(lead);
+    // an earlier version of the app hasn't noted all of them
+    return noted?.all && noted;
   }
 
-  private async noteEstimated(lead: number, sent: number[]): Promise<void> {
-    const trees = [...new Set([...((await this.estimatedFor(lead)) ?? []), ...sent])];
-    await this.estimated.put([{ id: lead, trees }], ({ id }) => id);
+  private async noteEstimated(id: number, sent: number[], all: readonly Tree[]): Promise<void> {
+    const before = await this.estimated.get(id);
+    const trees = [...new Set([...(before?.trees ?? []), ...sent])];
+    const allIds = [...new Set([...(before?.all ?? []), ...all.map(({ ti_id }) => ti_id)])];
+    await this.estimated.put([{ id, trees, all: allIds }], (noted) => noted.id);
   }
 
   /** Loads the estimates that contain a tree. */

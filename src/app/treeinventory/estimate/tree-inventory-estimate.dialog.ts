@@ -93,7 +93,8 @@ export class TreeInventoryEstimateComponent {
     const picture = wanted ? await this.picture : '';
     // the user may have cancelled while the trees were read or the map was drawn
     if (!now || !wanted || this.destroyRef.destroyed) return this.isSending.set(false);
-    const answer = await this.service.createEstimate(wanted, this.leadId(), picture);
+    const all = this.ofProject(now);
+    const answer = await this.service.createEstimate(wanted, this.leadId(), picture, all);
     // without this, a new lead would have no estimator, and users who see only their own leads couldn't find it
     const made = this.leadId() === 'new' && answer.data?.lead_id;
     // a colleague may have taken the lead that an earlier try has made
@@ -120,24 +121,34 @@ export class TreeInventoryEstimateComponent {
     return !!(await this.merge.whatCounts([{ key: name, name, mine, theirs }], true));
   }
 
+  /** All trees of the project to which the chosen ones belong. */
+  private ofProject({ chosen, all }: TreesNow): Tree[] {
+    return all.filter(({ ti_tis_id }) => ti_tis_id === chosen[0].ti_tis_id);
+  }
+
   /**
-   * The trees that the estimate is to have. An earlier one for this lead may lack some, as the user has removed their lines: unless
-   * they have chosen some of the project's trees themselves, they are asked which of these are added. New trees are added without
-   * a question, if this device has made the earlier estimate and so knows them. Undefined when that one can't be read.
+   * The trees that the estimate is to have. An earlier one for this lead may lack some, as the user has removed their lines, or
+   * had left them out: they are asked which of these are added. Whoever has now chosen only some of the project's trees is asked
+   * about removed lines only. New trees are added without a question, if this device has made the earlier estimate and so knows
+   * them. Undefined when that one can't be read.
    */
-  private async wantedOf({ chosen, all }: TreesNow): Promise<Tree[] | undefined> {
+  private async wantedOf(now: TreesNow): Promise<Tree[] | undefined> {
+    const { chosen } = now;
     const leadId = this.leadId();
-    const { ti_tis_id, ti_client_id } = chosen[0];
-    const ofProject = all.filter((tree) => tree.ti_tis_id === ti_tis_id);
-    if (leadId === 'new' || chosen.length < ofProject.length) return chosen;
-    const answer = await this.drafts.read({ estimate: { clientId: ti_client_id, leadId } });
+    if (leadId === 'new') return chosen;
+    const answer = await this.drafts.read({
+      estimate: { clientId: chosen[0].ti_client_id, leadId },
+    });
     if (answer.failure) return void this.ask.tell(answer);
     const lines = answer.data?.estimates_service ?? [];
     const known = new Set(lines.map((line) => Number(line.tree_inventory?.ti_id)));
     const lacking = chosen.filter(({ ti_id }) => !known.has(ti_id));
+    if (lacking.length === chosen.length) return chosen;
     const earlier = await this.service.estimatedFor(leadId);
-    const missing = lacking.filter(({ ti_id }) => !earlier || earlier.includes(ti_id));
-    if (!missing.length || lacking.length === chosen.length) return chosen;
+    const areAll = chosen.length === this.ofProject(now).length;
+    const asked = areAll ? earlier?.all : earlier?.trees;
+    const missing = lacking.filter(({ ti_id }) => !asked || asked.includes(ti_id));
+    if (!missing.length) return chosen;
     const added = await new Promise<Tree[]>((add) => {
       const onClose = () => add([]);
       this.modal.show({ component: 'missingTrees', trees: missing, add, onClose });
