@@ -574,6 +574,24 @@ test('a second tap takes an answer back only if the form can do without it', asy
   await expect(answer('brakes')).toBeChecked();
 });
 
+test('the chosen answers of a table stay when one of its rows is deleted', async ({ page }) => {
+  const values = ['OK', 'Defect'].map((value) => ({ label: value, value }));
+  const components = [field('tool', {}), field('state', { type: 'radio', values })];
+  const gear = [
+    { tool: 'Saw', state: 'OK' },
+    { tool: 'Rope', state: 'OK' },
+    { tool: 'Winch', state: 'Defect' },
+  ];
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components: [field('gear', { type: 'datagrid', components })] }, { gear });
+  const bins = page.locator('.formio-component-gear [ref*="remove" i]');
+  await bins.first().click();
+  await expect(bins).toHaveCount(2);
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  await page.getByRole('button', { name: 'Send' }).click();
+  expect((await sent).postDataJSON().data.gear).toEqual(gear.slice(1));
+});
+
 test('a saved row shows what stands in its panels and columns, and how long its lists are', async ({
   page,
 }) => {

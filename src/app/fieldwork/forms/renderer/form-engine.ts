@@ -338,11 +338,12 @@ function prepare(): void {
   editGrid.checkComponentValidity = function (this: EditGrid, ...given: unknown[]) {
     return !this.visible || checkGrid.apply(this, given);
   };
-  // A second tap on a chosen answer takes it back. With a glove that is often a mistake, so a required answer stays.
+  // A second tap on a chosen answer takes it back. With a glove that is often a mistake, so a required answer stays. A tap
+  // gives no value; with one, a table sets the answers of its rows again, as when one of them is deleted.
   const radio = Components.components.radio.prototype;
   const updateRadio = radio.updateValue;
   radio.updateValue = function (this: RadioField, value: unknown, flags?: object) {
-    if (this.component.validate?.required) this.previousValue = undefined;
+    if (this.component.validate?.required || value !== null) this.previousValue = undefined;
     return updateRadio.call(this, value, flags);
   };
   // When too few or too many boxes are ticked, the renderer says so, but sends the form: its list of faults lacks this one.
