@@ -885,6 +885,41 @@ test('in Arabic, an afternoon and a month with a name stay when the user taps in
   expect(data).toMatchObject({ arrival: expect.stringMatching(/^2027-03-09T15:45/) });
 });
 
+test('a date is read as people type it, and one that doesn’t exist or isn’t allowed can’t be sent', async ({
+  page,
+}) => {
+  const day = { type: 'datetime', enableTime: false };
+  const typed: [string, object, string, string?][] = [
+    ['short', { ...day, format: 'MM/dd/yyyy' }, '2/3/2027', '02/03/2027'],
+    ['clock', { type: 'datetime' }, '2027-1-2 3:15 PM', '2027-01-02 03:15 PM'],
+    ['month', { ...day, format: 'MM/dd/yyyy' }, '23/3/2027'],
+    ['order', { ...day, format: 'yyyy-MM-dd' }, '2/3/2027'],
+    ['nowhere', { type: 'datetime' }, '2027-02-30 03:15 PM'],
+    ['past', { ...day, format: 'yyyy-MM-dd', datePicker: { minDate: 'moment()' } }, '2026-01-01'],
+  ];
+  await signIn(page, 'diego.ramos');
+  await openForm(page, {
+    components: [field('note', {}), ...typed.map(([key, more]) => field(key, more))],
+  });
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
+  const input = (key: string) => page.locator(`.formio-component-${key} input:visible`);
+  const wrong = page.getByText('Enter a full date that is possible here');
+  for (const [key, , text, read = text] of typed) {
+    await input(key).fill(text);
+    await input(key).press('Tab');
+    await expect(input(key)).toHaveValue(read);
+  }
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(wrong).toHaveCount(4);
+  for (const key of ['month', 'order', 'nowhere', 'past']) await input(key).fill('');
+  await page.getByRole('button', { name: 'Send' }).click();
+  const { data } = (await sent).postDataJSON();
+  expect(data).toMatchObject({
+    short: expect.stringMatching(/^2027-02-03T/),
+    clock: expect.stringMatching(/^2027-01-02T15:15/),
+  });
+});
+
 test('the hour and the minute of a calendar count as they are typed, also when the next tap is elsewhere', async ({
   page,
 }) => {

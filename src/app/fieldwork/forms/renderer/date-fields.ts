@@ -3,8 +3,12 @@ import flatpickr from 'flatpickr';
 import { Arabic } from 'flatpickr/dist/l10n/ar.js';
 import { French } from 'flatpickr/dist/l10n/fr.js';
 import { Spanish } from 'flatpickr/dist/l10n/es.js';
+import { latinDigits } from '../../../core/text';
 
 Object.assign(flatpickr.l10ns, { es: Spanish, fr: French, ar: Arabic });
+
+/** The renderer's value for a date or time that can't be read, with which a form isn't sent. */
+const INVALID = 'Invalid date';
 
 interface CalendarOptions {
   /** The pattern of the field, and the same one as the calendar writes it. */
@@ -17,7 +21,8 @@ export const Calendar = new Proxy(flatpickr, {
   construct: (_, [input, options]: [HTMLElement, CalendarOptions]) => {
     // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
     const place = input.isConnected ? {} : { appendTo: input.parentElement! };
-    const calendar = flatpickr(input, { ...options, ...place, parseDate: dateReader(options) });
+    const calendar = flatpickr(input, { ...options, ...place });
+    readTypedDates(calendar, options);
     calendar.config.onOpen.push(() => {
       followScroll(calendar);
       takeTypedNumbers(calendar);
@@ -36,14 +41,47 @@ function keepSelection(event: MouseEvent): void {
 }
 
 /**
- * Reads what stands in a field when the user leaves it. The renderer writes months, AM and PM in English, but the calendar
- * would read them in its own language: in Arabic, 3:45 PM became 3:45 AM.
+ * Reads the text in a field as people write dates: "2/3/2027" for 02/03/2027. The calendar would make another date of a text
+ * that it can't read, and looks for AM, PM and months in its own language, though the renderer writes them in English: in
+ * Arabic, 3:45 PM became 3:45 AM. What is no date, or none that the form allows, stays in the field, which is then wrong.
  */
-function dateReader({ format, altFormat }: CalendarOptions) {
+function readTypedDates(calendar: flatpickr.Instance, { format, altFormat }: CalendarOptions) {
   const pattern = Utils.convertFormatToMoment(format);
-  return (text: string, asked: string): Date =>
-    asked === altFormat ? Utils.moment(text, pattern).toDate() : flatpickr.parseDate(text, asked)!;
+  const { setDate } = calendar;
+  calendar.setDate = (date, isReported, asked) => {
+    const isUnreadable = date instanceof Date && isNaN(+date);
+    const isText = asked === altFormat && (isUnreadable || typeof date === 'string');
+    if (!isText) return setDate(isUnreadable ? '' : date, isReported, asked);
+    const field = calendar.altInput!;
+    const text = field.value.trim();
+    const [shown] = calendar.selectedDates;
+    if (shown && text === calendar.formatDate(shown, altFormat)) return;
+    const read = readDate(text, pattern);
+    if (!text || (read && calendar.isEnabled(read))) return setDate(read ?? '', isReported);
+    setDate('', false);
+    field.value = text;
+    if (isReported) report();
+  };
+  const report = () => {
+    calendar.input.value = INVALID;
+    calendar.input.dispatchEvent(new Event('input'));
+  };
+  // a calendar that closes reports an empty field
+  calendar.config.onClose.push(() => {
+    if (!calendar.selectedDates.length && calendar.altInput!.value.trim()) report();
+  });
 }
+
+function readDate(text: string, pattern: string): Date | undefined {
+  const date = Utils.moment(inEnglish(text), pattern);
+  // of "2/3/2027", the pattern "YYYY-MM-DD" would leave the 27
+  const isWhole = !date.parsingFlags().unusedInput.some((part) => /[\p{L}\p{N}]/u.test(part));
+  return date.isValid() && isWhole ? date.toDate() : undefined;
+}
+
+/** Replaces the digits and the halves of the day that an Arabic keyboard writes. */
+const inEnglish = (text: string) =>
+  latinDigits(text).replace(Arabic.amPM![0], 'AM').replace(Arabic.amPM![1], 'PM');
 
 /** Calls a listener for events in the whole page as long as a calendar is open. */
 function whileOpen(calendar: flatpickr.Instance, events: string[], run: (event: Event) => void) {

@@ -172,6 +172,7 @@ interface MaskedInput extends HTMLInputElement {
   mask?: { destroy(): void; textMaskInputElement: { update(value: unknown): void } };
 }
 interface MaskedField {
+  component: { type: string };
   placeholderChar: string;
   defaultMask: unknown;
   maskPlaceholder(mask: unknown): string;
@@ -209,8 +210,8 @@ function setInputMask(
   if (!input || !pattern) return;
   const characters = Utils.getInputMask(pattern, this.placeholderChar);
   this.defaultMask = characters;
-  // the browser's own field for times refuses a mask, and needs none
-  if (input.type === 'time') return;
+  // the browser's own field for times refuses a mask, and dates are read as people type them
+  if (input.type === 'time' || this.component.type === 'datetime') return;
   const options: MaskitoOptions = {
     mask: [...characters],
     preprocessors: [

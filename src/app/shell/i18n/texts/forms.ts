@@ -17,7 +17,7 @@ export const formsDictionary = {
   fileTypes: { en: 'Choose another type of file: ', sp: 'Elija otro tipo de archivo: ', fr: 'Choisissez un autre type de fichier : ', ar: 'اختر نوعًا آخر من الملفات: ' },
   email: { en: 'Enter an e-mail address, such as name@example.com', sp: 'Ingrese un correo, como nombre@example.com', fr: 'Entrez une adresse courriel, comme nom@example.com', ar: 'أدخل بريدًا إلكترونيًا مثل name@example.com' },
   address: { en: 'Enter a web address, such as www.example.com', sp: 'Ingrese una dirección web, como www.example.com', fr: 'Entrez une adresse Web, comme www.example.com', ar: 'أدخل عنوان موقع مثل www.example.com' },
-  date: { en: 'Enter a full date that exists', sp: 'Ingrese una fecha completa que exista', fr: 'Entrez une date complète qui existe', ar: 'أدخل تاريخًا كاملًا وصحيحًا' },
+  date: { en: 'Enter a full date that is possible here', sp: 'Ingrese una fecha completa que sea posible aquí', fr: 'Entrez une date complète qui est possible ici', ar: 'أدخل تاريخًا كاملًا وصحيحًا' },
   time: { en: 'Enter a full time', sp: 'Ingrese una hora completa', fr: 'Entrez une heure complète', ar: 'أدخل وقتًا كاملًا' },
   incomplete: { en: 'Fill in all characters', sp: 'Complete todos los caracteres', fr: 'Remplissez tous les caractères', ar: 'أكمل جميع الأحرف' },
   chooseListed: { en: 'Choose from the list', sp: 'Elija de la lista', fr: 'Choisissez dans la liste', ar: 'اختر من القائمة' },
