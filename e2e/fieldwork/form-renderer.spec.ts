@@ -892,6 +892,7 @@ test('a date is read as people type it, and one that doesn’t exist or isn’t 
   const typed: [string, object, string, string?][] = [
     ['short', { ...day, format: 'MM/dd/yyyy' }, '2/3/2027', '02/03/2027'],
     ['clock', { type: 'datetime' }, '2027-1-2 3:15 PM', '2027-01-02 03:15 PM'],
+    ['text', { type: 'time', inputType: 'text', format: 'hh:mm A' }, '3:15 PM', '03:15 PM'],
     ['month', { ...day, format: 'MM/dd/yyyy' }, '23/3/2027'],
     ['order', { ...day, format: 'yyyy-MM-dd' }, '2/3/2027'],
     ['nowhere', { type: 'datetime' }, '2027-02-30 03:15 PM'],
@@ -917,6 +918,7 @@ test('a date is read as people type it, and one that doesn’t exist or isn’t 
   expect(data).toMatchObject({
     short: expect.stringMatching(/^2027-02-03T/),
     clock: expect.stringMatching(/^2027-01-02T15:15/),
+    text: '15:15:00',
   });
 });
 

@@ -112,6 +112,7 @@ const takeTypedNumbers = (calendar: flatpickr.Instance) =>
  * them in UTC: "today" would then be tomorrow on a document, if the form is opened in a Canadian evening.
  */
 export function prepareDates(): void {
+  readTypedTimes();
   const field = Components.components.datetime.prototype;
   const { get } = Object.getOwnPropertyDescriptor(field, 'defaultValue')!;
   Object.defineProperty(field, 'defaultValue', {
@@ -122,6 +123,32 @@ export function prepareDates(): void {
   const { doValueCalculation } = field;
   field.doValueCalculation = function (this: unknown, ...given: unknown[]) {
     return withOffset(doValueCalculation.apply(this, given));
+  };
+}
+
+interface TimeField {
+  addEventListener(element: HTMLElement, event: string, listener: () => void): void;
+  getStringAsValue(text: string): string;
+  getValueAsString(value: string): string;
+}
+
+/**
+ * Reads a typed time by the field's own pattern also when the user leaves it. The renderer takes it for a stored value then:
+ * "03:15 PM" became "03:15 AM", though 15:15 was sent.
+ */
+function readTypedTimes(): void {
+  const field = Components.components.time.prototype;
+  const { getStringAsValue } = field;
+  field.getStringAsValue = function (this: TimeField, text: string) {
+    return getStringAsValue.call(this, text && inEnglish(text));
+  };
+  const { addFocusBlurEvents } = Components.components.textfield.prototype;
+  field.addFocusBlurEvents = function (this: TimeField, input: HTMLInputElement) {
+    addFocusBlurEvents.call(this, input);
+    this.addEventListener(input, 'blur', () => {
+      const value = this.getStringAsValue(input.value);
+      if (value !== INVALID) input.value = this.getValueAsString(value);
+    });
   };
 }
 

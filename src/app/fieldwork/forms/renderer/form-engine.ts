@@ -210,8 +210,8 @@ function setInputMask(
   if (!input || !pattern) return;
   const characters = Utils.getInputMask(pattern, this.placeholderChar);
   this.defaultMask = characters;
-  // the browser's own field for times refuses a mask, and dates are read as people type them
-  if (input.type === 'time' || this.component.type === 'datetime') return;
+  // dates and times are read as people type them; a mask would make "23/20/27" of "2/3/2027"
+  if (['datetime', 'time'].includes(this.component.type)) return;
   const options: MaskitoOptions = {
     mask: [...characters],
     preprocessors: [
