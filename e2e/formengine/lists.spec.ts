@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 
 const rows = (page: Page) => page.locator('wlist').getByRole('listitem');
 const options = (page: Page) => page.getByRole('option');
@@ -74,6 +75,31 @@ test('a list is scrolled to its end, pulled, and read without network', async ({
   await expect(page.getByText('You are in offline mode.')).toBeHidden();
   await settled(page);
   await expect(further).toBeInViewport();
+});
+
+test('whoever steps back finds the list as far down as they left it', async ({ page, company }) => {
+  await company.addTrees(10030, 60);
+  await page.setViewportSize({ width: 400, height: 560 });
+  const box = page.locator('wlist .scroll-box');
+  const place = () => box.evaluate(({ scrollTop }) => Math.round(scrollTop));
+  for (const address of [
+    '/estimator/tree_inventory_scheme/90003?clientId=10030',
+    '/messenger',
+    '/estimator/search',
+  ]) {
+    await page.goto(address);
+    if (address.endsWith('search')) await page.getByRole('searchbox').fill('Fernhollow');
+    await expect(rows(page).nth(2)).toBeVisible();
+    await settled(page);
+    await box.evaluate((list) => (list.scrollTop = 150));
+    await expect.poll(place).toBe(150);
+    await stepTo(page, '/estimator/task/create');
+    await expect(box).toHaveCount(0);
+    await page.goBack();
+    await expect.poll(place, address).toBe(150);
+    await settled(page);
+    expect(await place(), address).toBe(150);
+  }
 });
 
 test('a client is found among 10,000, whatever comes late, and again without network', async ({

@@ -12,6 +12,7 @@ import type { MenuItem } from '../../core/ui/menu-actions';
 import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { listPlace } from '../../formengine/controls/list/list-place';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
 import { ClientSheetService } from '../../clients/client-card/client-sheet.service';
@@ -53,6 +54,7 @@ export class EstimateDraftsComponent {
   protected readonly drafts = signal<WorkingEstimate[] | undefined>(undefined);
 
   protected readonly LIFE = LIFE;
+  protected readonly place = listPlace('drafts');
   protected readonly idOf = ({ leadId }: WorkingEstimate) => leadId;
   protected readonly isTemporaryId = isTemporaryId;
 

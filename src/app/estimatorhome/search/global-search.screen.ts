@@ -25,6 +25,7 @@ import { hasAllWords } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { listPlace } from '../../formengine/controls/list/list-place';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import {
   ListSearchComponent,
@@ -114,8 +115,7 @@ export class GlobalSearchComponent {
       ];
     }),
   );
-  /** Another object for each search and choice of kinds, whose results begin at the top of the list. */
-  protected readonly place = computed(() => ({ query: this.query(), hidden: this.hidden() }));
+  protected readonly place = computed(() => listPlace('search', this.query(), ...this.hidden()));
 
   protected readonly box: SearchedList = {
     list: { total: signal(0) },

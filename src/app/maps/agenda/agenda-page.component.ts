@@ -21,6 +21,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import type { Day } from '../../core/calendar';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { listPlace } from '../../formengine/controls/list/list-place';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import type { MapMarker } from '../map-marker';
@@ -41,12 +42,6 @@ const MARGIN = 0.25;
 
 /** Number of rows that fill the list's room on any screen. */
 const LONG_LIST = 20;
-
-/**
- * An object for each agenda's last list, by which `wlist` remembers the scroll position. The user returns to it when
- * they step back.
- */
-const places = new Map<string, { list: string }>();
 
 /**
  * An agenda: the records of the chosen days in tabs, above the map of their pins. The template `item` inside it draws a
@@ -124,13 +119,9 @@ export class AgendaPageComponent<T extends { id: number }> {
     source: () => ({ has: this.records().length > 0, isLoading: this.days().loading() }),
     computation: ({ has, isLoading }, before) => has || (isLoading && !!before?.value),
   });
-  protected readonly place = computed(() => {
-    const list = [this.tab(), ...this.days().dates()].join();
-    const known = places.get(this.mapStoredAs());
-    const place = known?.list === list ? known : { list };
-    places.set(this.mapStoredAs(), place);
-    return place;
-  });
+  protected readonly place = computed(() =>
+    listPlace(this.mapStoredAs(), this.tab(), ...this.days().dates()),
+  );
   private readonly pins = computed(() =>
     this.markers()
       .map(({ id }) => id)

@@ -20,6 +20,7 @@ import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { listPlace } from '../../formengine/controls/list/list-place';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { fileIcon } from '../../media/file-icon';
 import { type Answer, AskService } from '../../offline/ask.service';
@@ -83,11 +84,9 @@ export class MessengerComponent {
       isUnreadOnly: this.isUnreadOnly(),
     }),
   );
-  /** Another object for each search, whose results begin at the top of the list. */
-  protected readonly place = computed(() => ({
-    search: this.search(),
-    isUnreadOnly: this.isUnreadOnly(),
-  }));
+  protected readonly place = computed(() =>
+    listPlace('messenger', this.search(), this.isUnreadOnly()),
+  );
   private readonly onlineIds = toSignal(this.chat.responseChatOnline, { initialValue: [] });
   protected readonly online = computed(() => new Set(this.onlineIds()));
 

@@ -22,6 +22,7 @@ import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { listPlace } from '../../formengine/controls/list/list-place';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { MapComponent } from '../../maps/map/map.component';
 import { MapService } from '../../maps/map.service';
@@ -97,6 +98,7 @@ export class TreeInventoryComponent {
   /** The part of the map that shows the house and its grounds. */
   protected readonly camera = computed(() => ({ coordinate: this.home(), zoom: ZOOM }));
   protected readonly markers = computed(() => [homePin(this.home(), this.maps.home)]);
+  protected readonly place = computed(() => listPlace('treeProjects', this.clientId()));
   protected readonly idOf = ({ tis_id }: TreeProject) => tis_id;
   /** Number of projects on a page; unlimited, as the server sends all at once. */
   protected readonly limit = Infinity;

@@ -29,6 +29,7 @@ import { FrameService } from '../../core/frame.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { listPlace } from '../../formengine/controls/list/list-place';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { cornerHandle } from '../../maps/area/outline-look';
 import type { LatLng, MapMarker } from '../../maps/map-marker';
@@ -153,6 +154,7 @@ export class TreeInventorySchemeComponent {
 
   /** Number of trees on a page; unlimited, as the server sends all at once. */
   protected readonly limit = Infinity;
+  protected readonly place = computed(() => listPlace('trees', this.params().get('id')));
   protected readonly idOf = ({ tree }: { tree: Tree }) => tree.ti_id;
   protected readonly trees = computed(() =>
     this.store.treeMarkers().map(({ tree, filtered }) => ({

@@ -5,6 +5,7 @@ import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../../formengine/controls/list/item.directive';
+import { listPlace } from '../../../formengine/controls/list/list-place';
 import { ListComponent } from '../../../formengine/controls/list/list.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
@@ -69,8 +70,9 @@ export class ClientProfileTasksComponent {
     const filter = this.filter();
     return filter === 'all' ? this.all() : this.all().filter(({ status }) => status === filter);
   });
-  /** Another object for each filter, whose tasks begin at the top of the list. */
-  protected readonly place = computed(() => ({ filter: this.filter() }));
+  protected readonly place = computed(() =>
+    listPlace('clientTasks', this.profile.clientId(), this.filter()),
+  );
   protected readonly idOf = ({ _id }: TaskModel) => _id;
 
   protected onChangeType(filter: unknown): void {

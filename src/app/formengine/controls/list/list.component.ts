@@ -9,6 +9,7 @@ import {
   ElementRef,
   inject,
   input,
+  linkedSignal,
   output,
   Signal,
   signal,
@@ -77,7 +78,7 @@ export class ListComponent<T> {
   /** Returns an item's id; the default is its `_id`. An item without an id is identified by its index. */
   readonly trackBy = input((item: T): string | number | undefined => (item as Partial<Listed>)._id);
   /**
-   * An object that outlives the list, such as its pager's `beginning`. By it, a user who steps back to the screen finds
+   * An object that outlives the list, such as its pager's `beginning` or a `listPlace`. By it, a user who steps back to the screen finds
    * the old scroll position. A new object, such as one for each search text, scrolls the list to its top.
    */
   readonly rememberBy = input<object>();
@@ -117,6 +118,11 @@ export class ListComponent<T> {
     const owner = this.owner();
     return this.hasSteppedBack && owner ? places.get(owner) : undefined;
   });
+  /** Whether there have been rows. Those of a list to which the user returns may come after it, as from the device's storage. */
+  private readonly hasBegun = linkedSignal<boolean, boolean>({
+    source: () => this.shown().length > 0,
+    computation: (has, before) => has || !!before?.value,
+  });
 
   /** Expected height of a row. A wrong value causes an extra rendering for each new row. */
   private rowHeight = 0;
@@ -149,7 +155,8 @@ export class ListComponent<T> {
   protected readonly window = injectVirtualizer<HTMLElement, HTMLElement>(() => ({
     initialOffset: this.place()?.offset ?? 0,
     initialMeasurementsCache: this.place()?.rows ?? [],
-    scrollElement: this.scroller(),
+    // an empty list can't be scrolled to its old place
+    scrollElement: this.place() && !this.hasBegun() ? undefined : this.scroller(),
     count: this.shown().length,
     getItemKey: this.keyAt(),
     estimateSize: () => this.rowHeight || this.place()?.rowHeight || ROW_HEIGHT,
