@@ -1,5 +1,5 @@
 /**
- * The first script in a sandbox; returns the functions `read`, which makes a script's values from JSON, and `call`,
+ * The first script in a sandbox, which finds the function `writeLocal` there; returns the functions `read`, which makes a script's values from JSON, and `call`,
  * which calls a script with them. Only `call` has a time limit. The engine checks it only every 10,000 steps, and never
  * inside a built-in function. So expensive built-ins are wrapped to check the time and the size of their input first,
  * and those that can't be limited are removed.
@@ -45,6 +45,31 @@ export default `(() => {
   guard(String.prototype, growths, (text, [count]) => ('' + text).length * count <= LONGEST);
 
   const global = globalThis;
+  const { writeLocal } = global;
+  delete global.writeLocal;
+  const localWriter = (kind) => (value, locales, options) => {
+    const settings = stringify([locales, options]);
+    if (now() > deadline || settings.length > LONGEST) throw new RangeError('Too much work');
+    return writeLocal(kind, +value, settings);
+  };
+  // the engine itself writes dates and amounts in one way, whatever language and options it is asked for
+  const writeLocally = (holder, kind, name) => {
+    const write = localWriter(kind);
+    const method = { [name](locales, options) { return write(this, locales, options); } }[name];
+    defineProperty(holder, name, { value: method });
+  };
+  writeLocally(Number.prototype, 'number', 'toLocaleString');
+  writeLocally(Date.prototype, 'dateAndTime', 'toLocaleString');
+  writeLocally(Date.prototype, 'day', 'toLocaleDateString');
+  writeLocally(Date.prototype, 'time', 'toLocaleTimeString');
+  const formatOf = (kind) => {
+    const write = localWriter(kind);
+    return function (locales, options) {
+      return { format: (value = kind === 'date' ? now() : NaN) => write(value, locales, options) };
+    };
+  };
+  global.Intl = { NumberFormat: formatOf('number'), DateTimeFormat: formatOf('date') };
+
   const gone = 'eval Proxy BigInt Atomics SharedArrayBuffer ArrayBuffer DataView WeakRef FinalizationRegistry';
   for (const name of Object.getOwnPropertyNames(global)) {
     if (gone.split(' ').includes(name) || /Array$/.test(name) && name !== 'Array') delete global[name];

@@ -59,6 +59,17 @@ const STACK = 64 * 1024;
 /** Matches BigInt literals such as 5n: one operation on them can take minutes, and can't be interrupted. */
 const BIG_NUMBER = /(^|[^\w$])\d\w*n(?![\w$])/;
 
+type Writer = (value: number, locales?: string, options?: object) => string;
+
+/** Writes numbers and dates as scripts ask for it by `toLocaleDateString`, `Intl.NumberFormat` and the like. */
+const WRITERS: Record<string, Writer> = {
+  number: (value, ...how) => value.toLocaleString(...how),
+  date: (value, ...how) => new Intl.DateTimeFormat(...how).format(value),
+  dateAndTime: (value, ...how) => new Date(value).toLocaleString(...how),
+  day: (value, ...how) => new Date(value).toLocaleDateString(...how),
+  time: (value, ...how) => new Date(value).toLocaleTimeString(...how),
+};
+
 let engine: Promise<QuickJSWASMModule> | undefined;
 
 export const loadEngine = (): Promise<QuickJSWASMModule> =>
@@ -90,6 +101,14 @@ export class ScriptSandbox {
     this.runtime.setMaxStackSize(STACK);
     this.runtime.setInterruptHandler(() => performance.now() > this.deadline);
     this.context = this.runtime.newContext();
+    const writer = this.context.newFunction('writeLocal', (kind, value, settings) => {
+      const how = JSON.parse(this.context.getString(settings)) as [string | null, object | null];
+      const [locales, options] = how.map((one) => one ?? undefined) as [string?, object?];
+      const write = WRITERS[this.context.getString(kind)]!;
+      return this.context.newString(write(this.context.getNumber(value), locales, options));
+    });
+    this.context.setProp(this.context.global, 'writeLocal', writer);
+    writer.dispose();
     const functions = this.context.unwrapResult(this.context.evalCode(BOOTSTRAP));
     this.read = this.context.getProp(functions, 'read');
     this.call = this.context.getProp(functions, 'call');
