@@ -69,7 +69,11 @@ test('trees are recorded and changed where there is no network, beside what a co
   await expect(row(page, 72)).toContainText('$ 60.00');
   await page.locator('#treeEstimate').click();
   await expectTold(page, 'Not saved: Tree #70');
+  // the phone may have been in a pocket until the app restarted
   await page.goto('/estimator/agenda');
+  const told = page.locator('.qix-alert', { hasText: '#71 → #72' });
+  await told.getByRole('button', { name: 'Close' }).click();
+  await expect(told).toHaveCount(0);
   await page.locator('#usWaiting').click();
   await expect(page.getByRole('dialog')).toContainText('a tree with the number 70 already');
   await page.getByRole('button', { name: 'Details Tree #70' }).click();

@@ -69,6 +69,8 @@ const CACHE_KEYS: Table = [
 const WEB_VIEW_KEYS: Table = [
   // Without it, a payment whose answer was lost might be paid again.
   ['work', 'sent_payments'],
+  // What the user has to be told, and hasn't closed yet.
+  ['work', 'unread_alerts'],
   ['setting', 'deviceID', 'mode', 'css_variables', 'app_insets', 'buildInfo', 'lastTimeUsed'],
   ['setting', 'network_status', 'language', 'translates', 'words'],
   // Sign-out takes the token out of the headers and leaves the app's version.

@@ -1,11 +1,12 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { EmailTemplate } from '../../../server/messaging/records';
-import { type AlertOptions, AlertService } from '../core/alert/alert.service';
+import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
 import { anyPath, type ReadPath, type WaitingPath } from '../offline/calls';
+import { LastingAlertsService } from '../offline/lasting-alerts.service';
 import { HeldCallsService } from '../offline/queue/held-calls.service';
 import type { Payload } from '../offline/queue/offline-request';
 import { MARK } from '../offline/replay/outcome';
@@ -64,6 +65,9 @@ interface SendOptions {
   replaced?: Entry;
 }
 
+/** Key of the alert that an urgent message wasn't sent. */
+const NOT_SENT = 'notSent';
+
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
 @Service()
 export class MessageSenderService {
@@ -72,6 +76,7 @@ export class MessageSenderService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
+  private readonly lastingAlerts = inject(LastingAlertsService);
   private readonly merge = inject(MergeService);
   private readonly network = inject(NetworkService);
   private readonly queue = inject(RequestQueueService);
@@ -83,7 +88,6 @@ export class MessageSenderService {
    * is sent again.
    */
   private readonly unanswered = new Map<string, string>();
-  private notSent?: AlertOptions;
   /** The question about a message after a save that is open. It ends with whether the message was given up. */
   private question?: { estimate: unknown; isGivenUp: Promise<boolean> };
 
@@ -250,7 +254,7 @@ export class MessageSenderService {
   }
 
   private async postNow(path: WaitingPath, payload: object): Promise<Answer<unknown> | 'failed'> {
-    this.notSent?.close?.();
+    this.lastingAlerts.close(NOT_SENT);
     const key = path + JSON.stringify(payload);
     const mark = this.unanswered.get(key) ?? this.core.UUID();
     this.unanswered.set(key, mark);
@@ -263,8 +267,8 @@ export class MessageSenderService {
       const isUnsure = mayBeDone(answer);
       const text = this.translate.instant(isUnsure ? 'a.maybeNotSentCall' : 'a.notSentCall');
       // it stays, as who drives off looks at the phone later; at the foot it would lie over the button that tries again
-      this.notSent = { type: 'error', text, timeout: 0, position: 'topCenter' };
-      void this.alert.show(this.notSent);
+      const position = 'topCenter';
+      this.lastingAlerts.show({ type: 'error', text, timeout: 0, position, unique: NOT_SENT });
     }
     return 'failed';
   }

@@ -16,6 +16,7 @@ import { GpsService } from '../../maps/gps.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ChangesService } from '../../offline/changes.service';
 import { currentOwner, readUserList, writeUserList } from '../../offline/cache/own-records';
+import { LastingAlertsService } from '../../offline/lasting-alerts.service';
 import { MARK } from '../../offline/replay/outcome';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/queue/request-queue.service';
@@ -73,6 +74,7 @@ export class TrackerService {
   private readonly store = inject(DataStoreService);
   private readonly taps = inject(ClockTapsService);
   private readonly alert = inject(AlertService);
+  private readonly lastingAlerts = inject(LastingAlertsService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
@@ -501,7 +503,7 @@ export class TrackerService {
     const endDay = end === '00:00:00' ? addDays(day, 1) : day;
     const shown = formatDate(this.config, `${endDay} ${end}`, day === this.date() ? 'time' : 'all');
     const text = `${counts} ${shown}. ${ifWrong}`;
-    void this.alert.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
+    this.lastingAlerts.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
     return true;
   }
 

@@ -1,23 +1,24 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { AlertService } from '../../core/alert/alert.service';
 import { leftToRight } from '../../core/text';
 import { MergeService } from '../merge/merge.service';
 import type { MergedCall, Read } from '../merge/shared-record';
 import { rowOf } from '../calls';
+import { LastingAlertsService } from '../lasting-alerts.service';
 import type { Payload } from './offline-request';
 import { type Renamed, withFreeValues } from './unique-values';
 import { WaitingWorkService } from './waiting-work.service';
 
+/** Key of the alert that names the new numbers. */
+const ALERT = 'renamed';
+
 /** Replaces what the app has proposed, such as the number of a new tree, when a colleague has used it meanwhile. */
 @Service()
 export class ProposalsService {
-  private readonly alert = inject(AlertService);
+  private readonly lastingAlerts = inject(LastingAlertsService);
   private readonly merge = inject(MergeService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
-  /** What the user has been told, by the marks of the calls, until they have closed the message. */
-  private readonly told = new Map<string, Renamed>();
 
   /**
    * The body of a refused call with the next free value in place of the one that the app has proposed. Queued calls get
@@ -53,15 +54,19 @@ export class ProposalsService {
 
   /** `hasWaited`: the user may have gone on long ago, with the old numbers on the trees. */
   private tell(renamed: Renamed[], hasWaited: boolean): void {
+    const unread = this.lastingAlerts.unread(ALERT);
+    const told = new Map((unread?.about as Renamed[])?.map((change) => [change.mark, change]));
     for (const change of renamed) {
-      const { from } = this.told.get(change.mark) ?? change;
-      this.told.set(change.mark, { ...change, from });
+      const { from } = told.get(change.mark) ?? change;
+      told.set(change.mark, { ...change, from });
     }
-    void this.alert.show({
-      text: `${this.translate.instant('a.numbersTaken')} ${inRuns([...this.told.values()]).join(', ')}`,
-      unique: 'renamed',
-      ...(hasWaited ? { timeout: 0, position: 'topCenter' } : { timeout: 5000 }),
-      onClose: () => this.told.clear(),
+    const about = [...told.values()];
+    const stays = hasWaited || unread?.timeout === 0;
+    this.lastingAlerts.show({
+      text: `${this.translate.instant('a.numbersTaken')} ${inRuns(about).join(', ')}`,
+      unique: ALERT,
+      ...(stays ? { timeout: 0, position: 'topCenter' } : { timeout: 5000 }),
+      about,
     });
   }
 }

@@ -57,6 +57,7 @@ import {
 } from './order';
 import { Fault, FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
 import { Refusals, RequestSenderService } from './request-sender.service';
+import { LastingAlertsService } from '../lasting-alerts.service';
 import { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
@@ -101,6 +102,7 @@ export class ReplayService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
   private readonly alert = inject(AlertService);
+  private readonly lastingAlerts = inject(LastingAlertsService);
   private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
@@ -228,6 +230,7 @@ export class ReplayService {
     // The queue is shown at once: this replay may have to wait long for that of another tab.
     void this.look()
       .then(() => this.tellIfUnread())
+      .then(() => this.lastingAlerts.showAgain())
       .catch(console.error);
     return this.start(true);
   }
