@@ -944,6 +944,24 @@ test('the hour and the minute of a calendar count as they are typed, also when t
   expect((await sent).postDataJSON().data.arrival).toMatch(/T21:10/);
 });
 
+test('the calendar of a narrow date on the left stays on the screen, with the arrow to the month before', async ({
+  page,
+}) => {
+  const columns = ['from', 'to'].map((key) => ({
+    components: [field(key, { type: 'datetime' })],
+    size: 'xs',
+    width: 6,
+  }));
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components: [field('days', { type: 'columns', columns })] });
+  for (const key of ['from', 'to']) {
+    await page.locator(`.formio-component-${key} input:visible`).last().tap();
+    const calendar = page.locator('.flatpickr-calendar.open');
+    await expect(calendar).toBeInViewport({ ratio: 1 });
+    await calendar.locator('.flatpickr-prev-month').tap();
+  }
+});
+
 test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({
   page,
 }) => {

@@ -22,6 +22,7 @@ export const Calendar = new Proxy(flatpickr, {
     // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
     const place = input.isConnected ? {} : { appendTo: input.parentElement! };
     const calendar = flatpickr(input, { ...options, ...place });
+    keepInScreen(calendar);
     readTypedDates(calendar, options);
     calendar.config.onOpen.push(() => {
       followScroll(calendar);
@@ -31,6 +32,21 @@ export const Calendar = new Proxy(flatpickr, {
     return calendar;
   },
 });
+
+/** Keeps a calendar within the screen. In the middle below a narrow field, it would hang over the left edge. */
+function keepInScreen(calendar: flatpickr.Instance): void {
+  const { config, calendarContainer } = calendar;
+  const { position } = config;
+  config.position = function place(_, field) {
+    config.position = position;
+    calendar._positionCalendar(field);
+    config.position = place;
+    if (calendarContainer.getBoundingClientRect().left >= 0) return;
+    const start = calendar.altInput!.getBoundingClientRect().left;
+    const last = document.body.offsetWidth - calendarContainer.offsetWidth;
+    calendarContainer.style.left = `${Math.max(0, Math.min(start, last))}px`;
+  };
+}
 
 /**
  * Keeps the hour or minute selected that a mouse clicks again, as after the choice of a day has selected the hour. The
