@@ -962,6 +962,28 @@ test('the calendar of a narrow date on the left stays on the screen, with the ar
   }
 });
 
+test('a form’s own button clears it only after a question, with its photos', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  const button = field('reset', { type: 'button', action: 'reset', label: 'Reset' });
+  const photos = field('photos', { type: 'file', storage: 'base64', image: true, multiple: true });
+  await openForm(page, { components: [field('note', {}), photos, button] });
+  const note = page.getByLabel('note');
+  const picture = page.locator('.formio-component-photos img');
+  await note.fill('Wasps');
+  const chooser = page.waitForEvent('filechooser');
+  await page.locator('.formio-component-photos .browse').click();
+  await (await chooser).setFiles(await photo(page, 'crack.jpg'));
+  await expect(picture).toBeVisible();
+  const reset = page.getByRole('button', { name: 'Reset' });
+  await reset.click();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await expect(picture).toBeVisible();
+  await reset.click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(picture).toHaveCount(0);
+  await expect(note).toHaveValue('');
+});
+
 test('a form isn’t sent while too few boxes are ticked, nor when another field’s check can’t run', async ({
   page,
 }) => {

@@ -47,6 +47,8 @@ export interface FormSettings {
   request(address: string): Promise<unknown>;
   submitted(submission: { data: Loose }): void;
   changed(data: Loose): void;
+  /** The user has tapped the form's own button that clears it. */
+  resetAsked(): void;
 }
 
 export interface ShownForm {
@@ -401,6 +403,7 @@ export async function warmUp(): Promise<void> {
       language: 'en',
       submitted: nothing,
       changed: nothing,
+      resetAsked: nothing,
       request: () => Promise.resolve(),
     });
     await form.ready.finally(() => form.destroy());
@@ -436,6 +439,8 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
     language,
     i18n: { [language]: texts },
   });
+  // The renderer would clear the form without a question, and leave the photos on the screen.
+  form.resetValue = () => settings.resetAsked();
   form.on('submit', (submission: { data: Loose }) => {
     // The renderer's own message, which the page gives itself, lies far to the left. In Arabic the page could scroll there.
     document.getElementById('formio-announcements')?.remove();

@@ -66,6 +66,8 @@ export class FormRendererComponent implements OnDestroy {
   readonly submitted = output<RenderedSubmission>();
   /** Emits the form's values after each change by the user. */
   readonly changed = output<Record<string, unknown>>();
+  /** Emits when the user taps the form's own button that clears it, which is left to the page. */
+  readonly resetAsked = output<void>();
   readonly ready = output<void>();
   /** Emits when the form can't be rendered. */
   readonly failed = output<void>();
@@ -137,6 +139,7 @@ export class FormRendererComponent implements OnDestroy {
         request: (address) => this.request(address),
         submitted: (submission) => this.submitted.emit(submission),
         changed: (values) => this.changed.emit(values),
+        resetAsked: () => this.resetAsked.emit(),
       });
       this.shown = shown;
       await shown.ready;
