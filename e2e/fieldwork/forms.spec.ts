@@ -253,6 +253,44 @@ test('a job that is started and ended without network reaches the server with bo
     .toEqual(['finish', 'safety']);
 });
 
+test('a colleague can be chosen without network in a job’s form that was never opened on this phone', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const briefedBy: FormComponent = {
+    ...{
+      type: 'select',
+      key: 'by',
+      label: 'Briefed by',
+      input: true,
+      validate: { required: true },
+    },
+    ...{ dataSrc: 'url', selectValues: 'data', valueProperty: 'id' },
+    template: '<span>{{ item.firstname }}</span>',
+    data: { url: '{{ form.properties.baseUrl }}app/users' },
+  };
+  await page.route(/\/forms\/form\/\w+$/, async (route) => {
+    const json = { _id: 'own', title: 'Safety', components: [briefedBy] };
+    await route.fulfill({ headers: { 'access-control-allow-origin': '*' }, json });
+  });
+  const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  const start = page.getByRole('button', { name: 'Start work' });
+  await expect(start).toBeVisible();
+  const isListKept = async () =>
+    Object.keys(await keptOnDevice(page)).includes('quorvin_form_list /users');
+  await expect.poll(isListKept).toBe(true);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await start.click();
+  await page.getByLabel('Briefed by').selectOption('Nia');
+  await send(page).click();
+  await expect(page.getByRole('button', { name: 'Finish work' })).toBeVisible();
+});
+
 test('a form that is refused holds nobody, and one that may be left out ends no job', async ({
   page,
   company,

@@ -18,6 +18,7 @@ import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import type { ClockKind, FormVisit, JobFormKind } from './company-forms';
+import { FormListsService } from './form-lists.service';
 
 /** What the device stores about a job's form. */
 export type JobForm = Pick<FormDescriptor, 'form_id' | 'mandatory'>;
@@ -48,6 +49,7 @@ export class FormsService {
   private readonly core = inject(CoreService);
   private readonly company = inject(ConfigService);
   private readonly http = inject(HttpService);
+  private readonly lists = inject(FormListsService);
   private readonly server = inject(FormServerService);
   private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
@@ -254,6 +256,8 @@ export class FormsService {
     for (const id of formIds) {
       // a definition that fails to load is requested again when the network returns
       if (!this.fetched.has(id)) await this.fetchDefinition(id);
+      const definition = await this.keptDefinition(id);
+      if (definition) await this.lists.prepare(definition);
     }
   }
 

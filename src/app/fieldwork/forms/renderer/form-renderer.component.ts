@@ -14,23 +14,16 @@ import {
 import { TranslateService } from '@ngx-translate/core';
 import type { FormDefinition } from '../../../../../server/fieldwork/records';
 import { deepCopy } from '../../../core/deep-copy';
-import { HttpService } from '../../../core/http.service';
-import { AskService, isUnanswered } from '../../../offline/ask.service';
+import { isUnanswered } from '../../../offline/ask.service';
 import { ConfigService } from '../../../company/config.service';
 import { spokenIn } from '../../../core/language/language';
+import { FormListsService } from '../form-lists.service';
 import type { ShownForm } from './form-engine';
 import type { HiddenAnswers } from './hidden-answers';
 import { loadRenderer } from './load-renderer';
 import type { OpenRow } from './open-rows';
 import { rendererTexts } from './renderer-texts';
 import { safeDefinition } from './safe-definition';
-
-/**
- * Server paths that a form may read: the company's users, tags and catalogue, and the crew's jobs. A form can send what
- * it reads with its answers, and other GET requests may even delete a file or end the session.
- */
-const READABLE =
-  /^\/(users|tags|estimates\/items|jobs\/staticObjects|jobs\/(agenda|fetch)\/[\d-]+\/[\d-]+)(\?|$)/;
 
 /** A filled form as the renderer submits it: its values, and additional fields. */
 export interface RenderedSubmission {
@@ -50,8 +43,7 @@ export interface RenderedSubmission {
   encapsulation: ViewEncapsulation.None,
 })
 export class FormRendererComponent implements OnDestroy {
-  private readonly ask = inject(AskService);
-  private readonly http = inject(HttpService);
+  private readonly lists = inject(FormListsService);
   private readonly company = inject(ConfigService);
   private readonly translate = inject(TranslateService);
 
@@ -152,13 +144,9 @@ export class FormRendererComponent implements OnDestroy {
     }
   }
 
-  /** Answers a form's request for list values. Only the company's server may be asked, so no other gets the token. */
-  private async request(requested: string): Promise<unknown> {
-    // `baseUrl`, which a form's author puts before a path, ends with a slash
-    const address = requested.replace(/(\w)\/\//, '$1/');
-    const path = address.startsWith(`${this.http.url}/`) && address.slice(this.http.url.length);
-    if (!path || !READABLE.test(path)) throw new Error(this.text('fo.listFailed'));
-    const answer = await this.ask.get(path);
+  /** Answers a form's request for list values. */
+  private async request(address: string): Promise<unknown> {
+    const answer = await this.lists.load(address);
     if (isUnanswered(answer)) throw new Error(this.text('fo.listNeedsNetwork'));
     if (answer.failure) throw new Error(this.text('fo.listFailed'));
     return answer.reply;
