@@ -166,6 +166,8 @@ test('who gives a lead to a colleague reads which visit stays, and who plans one
   const declined = { lead_id: 20068, status_id: 4, lead_reason_status_id: 1 };
   await office.ask('/leads/update_status', declined);
   await save.click();
+  await expect(page.getByText('Also planned for this lead: Appointment')).toBeVisible();
+  await answer(page, 'Yes');
   await expectTold(page, 'The status is now: No go');
 });
 

@@ -50,17 +50,35 @@ test('two people who change one task keep what only one of them has changed', as
   });
 
   await test.step('a time on a day from which the colleague has moved it', async () => {
+    await marcus.ask('/tasks/change_status', { task_id, status: 'new' });
+    await page.reload();
     await page.locator('#taskEdit').click();
     await expect(finish).toHaveValue('11:00');
     await update({ start_date: '2030-05-07' });
-    await page.getByLabel('Start time').fill('16:00');
+    await page.getByLabel('Start time').fill('16:30');
     await save.click();
     const question = page.getByRole('dialog').last();
     await expect(question.getByRole('radiogroup')).toHaveCount(1);
-    await expect(question).toContainText(/04:00 PM.*05\/07\/2030 – 08:30 AM/s);
+    await expect(question).toContainText(/04:30 PM.*05\/07\/2030 – 08:30 AM/s);
     await question.getByText('05/07/2030').click();
     await question.getByRole('button', { name: 'Save' }).click();
     await expect(page.locator('#taskDate')).toContainText('05/07/2030 / 08:30 AM - 11:00 AM');
+  });
+
+  await test.step('a time for a task that the colleague has cancelled', async () => {
+    await page.locator('#taskEdit').click();
+    await expect(finish).toHaveValue('11:00');
+    await settled(page);
+    await marcus.ask('/tasks/change_status', { task_id, status: 'cancelled' });
+    await page.getByLabel('Start time').fill('16:00');
+    await save.click();
+    const question = page.getByRole('dialog').last();
+    await expect(question).toContainText(/New.*now.*Canceled/s);
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await page.getByLabel('Start time').fill('08:30');
+    await finish.fill('11:00');
+    await save.click();
+    await expect(save).toHaveCount(0);
   });
 
   await test.step('the status of a task that the colleague has moved to another day', async () => {

@@ -178,6 +178,7 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   await choose(page, 'Task category', 'Busy');
   await start(page).fill('16:00');
   await save(page).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
   await expect(save(page)).toHaveCount(0);
   await stepTo(page, '/estimator/task/70018');
   await expect(page.locator('#taskCategory')).toHaveText('Busy');
@@ -352,4 +353,38 @@ test('each fault has its own warning, and what was typed stays until the server 
   await tapTwice();
   await expect(page.locator('#taskNote')).toHaveValue('Bring <the> plans');
   expect(bodies).toHaveLength(2);
+});
+
+test('a visit without a lead, which would be at another address, is asked about; one that was cancelled can be planned again', async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  await office.ask('/leads/update_lead', { lead_id: 20071, lead_address: '17 Pavilion Way' });
+  await signIn(page, 'olivia.hart');
+  const answer = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await stepTo(page, '/estimator/task/create?client_id=10014');
+  await start(page).fill('13:00');
+  await settled(page);
+  await save(page).click();
+  const question = page.getByText("No lead is chosen, so this is at the client's own address");
+  await expect(question).toContainText('17 Pavilion Way');
+  await answer('No');
+  await expect(question).toHaveCount(0);
+  await save(page).click();
+  await answer('Yes');
+  await expect(info(page)).toBeVisible();
+
+  const task_id = Number(page.url().split('/').at(-1));
+  await office.ask('/tasks/change_status', { task_id, status: 'cancelled', task_desc: '' });
+  await office.ask('/leads/update_task', { task_id, start_date: '2030-05-07' });
+  await page.reload();
+  await page.locator('#taskEdit').click();
+  await start(page).fill('14:00');
+  await save(page).click();
+  await expect(page.getByText('Plan it again?')).toBeVisible();
+  await answer('Yes');
+  await expect(info(page)).toBeVisible();
+  const { task } = await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`);
+  expect(task).toMatchObject({ task_status: 'new', task_start: '14:00:00' });
 });

@@ -79,7 +79,7 @@ export class PlannedVisits {
   }
 
   /** Whether a lead's project goes on: it is neither declined nor finished. */
-  private isOpen({ statusId, estimate }: LeadModel): boolean {
+  isOpen({ statusId, estimate }: LeadModel): boolean {
     const { config } = this;
     const workorder = estimate?.workorder;
     return !(

@@ -117,6 +117,16 @@ export class SharedTask implements SharedRecord {
     );
   }
 
+  /** The task gets another time, and was cancelled or done since the user saw it, so that nobody would come then. */
+  doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
+    const isKnown = seen.some(({ status }) => !status || saysSame(status, theirs.status));
+    const isSame = ['start_date', 'start_time'].every((name) =>
+      saysSame(merged[name], theirs[name]),
+    );
+    if (isKnown || isSame || theirs.status === 'new') return [];
+    return [this.describe({ key: '', members: ['status'], mine: seen.at(-1), theirs })];
+  }
+
   describe(clash: Clash) {
     if (clash.members.some((member) => member in NAMES))
       return clashInMembers(

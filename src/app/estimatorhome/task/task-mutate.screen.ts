@@ -53,6 +53,7 @@ import {
   type TaskValues,
   timeFault,
 } from './task-rules';
+import { TaskDoubts } from './task-doubts.service';
 import { TaskService } from './task.service';
 
 /** What the page's URL asks for. */
@@ -86,6 +87,7 @@ export class TaskMutateComponent {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
+  private readonly doubts = inject(TaskDoubts);
   private readonly forms = inject(WFormService);
   private readonly leadMap = inject(LeadMapService);
   private readonly leadService = inject(LeadService);
@@ -178,7 +180,7 @@ export class TaskMutateComponent {
 
   protected async submit(): Promise<void> {
     this.followDay();
-    const { values, config } = this.form()!;
+    const { values, config, task } = this.form()!;
     const { visit } = this;
     const times = { start: values.start_time, end: values.end_time };
     const fault = timeFault(times, {
@@ -189,7 +191,12 @@ export class TaskMutateComponent {
       config.clearSubmition();
       return this.warn(fault);
     }
-    const { outcome, id } = await this.untilSent(this.tasks.save(values, config.kept!.seen()));
+    const isSure = await this.doubts.isSure(values, this.leads(), task);
+    const isAgain = isSure && (await this.doubts.isPlannedAgain(values, task));
+    if (visit !== this.visit) return;
+    if (!isSure) return config.clearSubmition();
+    const save = this.tasks.save(values, config.kept!.seen(), isAgain);
+    const { outcome, id } = await this.untilSent(save);
     if (outcome === 'failed') return config.clearSubmition();
     config.kept!.end();
     // who has gone on to another screen stays there

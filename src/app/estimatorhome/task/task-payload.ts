@@ -57,9 +57,9 @@ export type TaskSavePayload = ReturnType<typeof taskPayload>;
 
 /**
  * Converts the form's values to the request body. A busy time has neither a client nor a place, even if these were
- * chosen before.
+ * chosen before. `isAgain`: an edited task that was cancelled or done is planned again.
  */
-export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
+export function taskPayload(values: TaskValues, edited?: Raw<Task>, isAgain = false) {
   const variant = variantOf(values);
   const client = variant === 'client' ? values.client : undefined;
   const lead = client && values.lead?._id ? values.lead : undefined;
@@ -79,7 +79,7 @@ export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
     lead_id: lead?._id,
     task_lead: lead && leadRecord(lead),
     task_id: edited?.task_id ?? undefined,
-    status: edited?.task_status ?? undefined,
+    status: isAgain ? 'new' : (edited?.task_status ?? undefined),
   });
 }
 
@@ -188,6 +188,7 @@ export function editedTask(
     category_id: category,
     category_name,
     task_desc: payload.description,
+    task_status: payload.status ?? task.task_status,
     task_date: day,
     task_date_clear: day,
     task_start: start,

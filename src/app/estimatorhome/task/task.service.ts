@@ -172,25 +172,25 @@ export class TaskService {
 
   /**
    * Saves a new task, or the `edited` one, given as it was when the form opened. Returns its id once the server has
-   * accepted it; otherwise the user is told what happened.
+   * accepted it; otherwise the user is told what happened. `isAgain`: a task that was cancelled or done is planned again.
    */
-  save(values: TaskValues, edited?: Raw<Task>): Promise<SaveEnd> {
+  save(values: TaskValues, edited?: Raw<Task>, isAgain = false): Promise<SaveEnd> {
     const save = async () => {
       const now = await this.refreshed(values);
       const isNotSent = Number(edited?.task_id) < 0;
       const end = isNotSent
         ? await this.changeNotSent(edited!, now)
-        : await this.sendForm(taskPayload(now, edited), edited);
-      if (end.outcome !== 'failed') this.tellDeclined(now.lead, values.lead);
+        : await this.sendForm(taskPayload(now, edited, isAgain), edited);
+      if (end.outcome !== 'failed') this.tellDeclined(now.lead);
       return end;
     };
     return edited?.task_id ? this.track(edited.task_id, save()) : save();
   }
 
-  /** Tells whoever has planned a visit if its lead was declined since they opened the form. */
-  private tellDeclined(lead: TaskValues['lead'], seen: TaskValues['lead']): void {
+  /** Tells whoever has planned a visit if its lead is declined: nobody would follow it up after the visit. */
+  private tellDeclined(lead: TaskValues['lead']): void {
     const status = this.config.leadStatus(lead?.statusId);
-    if (!lead || !status.declined || areIdsEqual(seen?.statusId, lead.statusId)) return;
+    if (!lead || !status.declined) return;
     const text = `${this.translate.instant('a.statusIsNow')} ${status.name}`;
     this.alert.warning({
       text: questionAbout(text, lead.client?.name, lead.no),
