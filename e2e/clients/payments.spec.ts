@@ -267,7 +267,7 @@ test('two people who take the same payment take it once, each by a dialog of the
   ]);
 });
 
-test('a payment that is cancelled while the app looks at what is due isn’t made', async ({
+test('whoever closes a payment while the app looks at what is due is told that nothing was paid', async ({
   page,
   companyPort,
 }) => {
@@ -283,6 +283,7 @@ test('a payment that is cancelled while the app looks at what is due isn’t mad
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await look.continue();
+  await expectTold(page, 'Payment was not added');
   await expect(sending).toBeHidden();
   expect((await books.read()).paid).toEqual(paid);
 });

@@ -172,7 +172,8 @@ export class PaymentService {
       if (!isStillDue(shares, now, mayBeTaken ? (entry.amount ?? 0) : undefined))
         return { isOutdated: true };
     }
-    if (!dues.isWanted()) return { failure: 'left' };
+    // the user may have closed the dialog because it said that the payment is being sent, so they are told
+    if (!dues.isWanted()) return { failure: 'refused' };
     const sent = { mark: this.core.UUID(), ...ids, ...repeated, sentAt: Date.now() };
     this.note(payment, sent);
     form.set(MARK, sent.mark);
