@@ -288,6 +288,29 @@ test('whoever closes a payment while the app looks at what is due is told that n
   expect((await books.read()).paid).toEqual(paid);
 });
 
+test('whoever is back after the app has ended in the middle of a payment is told, until they send it again', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20014);
+  const before = (await books.read()).paid.length;
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, SMALL_REST);
+  const held = holdNext(page, '**/clients/details/10014');
+  await add(page).click();
+  await held;
+  await page.reload();
+  const message = page.getByText(/\$\s203.40\u2069\sNo answer came to this payment/);
+  await expect(message).toBeVisible();
+  await page.reload();
+  await expect(message).toBeVisible();
+  await openPayment(page, SMALL_REST);
+  await add(page).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(message).toBeHidden();
+  expect((await books.read()).paid).toHaveLength(before + 1);
+});
+
 test('whoever closes a payment and then confirms it is told that nothing was paid', async ({
   page,
 }) => {

@@ -71,6 +71,8 @@ const WEB_VIEW_KEYS: Table = [
   ['work', 'sent_payments'],
   // What the user has to be told, and hasn't closed yet.
   ['work', 'unread_alerts'],
+  // Without it, nobody is told that a payment may not have been taken.
+  ['work', 'unanswered_payments'],
   ['setting', 'deviceID', 'mode', 'css_variables', 'app_insets', 'buildInfo', 'lastTimeUsed'],
   ['setting', 'network_status', 'language', 'translates', 'words'],
   // Sign-out takes the token out of the headers and leaves the app's version.

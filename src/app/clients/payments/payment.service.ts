@@ -8,7 +8,6 @@ import { HttpService } from '../../core/http.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import { NetworkService } from '../../core/network.service';
 import { digest } from '../../core/digest';
-import { createMutex } from '../../core/mutex';
 import { currentOwner } from '../../offline/cache/own-records';
 import { MARK } from '../../offline/replay/outcome';
 import { type Answer, AskService, mayBeDone } from '../../offline/ask.service';
@@ -34,6 +33,7 @@ import {
   type SentPayment,
   stillKnown,
 } from './sent-payments';
+import { UnansweredPayments } from './unanswered-payments.service';
 
 /**
  * How a payment has ended. "unanswered": the server may have taken it all the same. "outdated": nothing was sent, as
@@ -74,9 +74,8 @@ export class PaymentService {
   private readonly projects = inject(ProjectService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
+  private readonly underWay = inject(UnansweredPayments);
 
-  /** Allows one payment at a time in all tabs, so that each knows of those before it. */
-  private readonly inTurn = createMutex();
   private sent: SentPayment[] = [];
   /** The message that a payment got no answer. */
   private unanswered?: AlertOptions;
@@ -111,12 +110,13 @@ export class PaymentService {
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
     const seen = this.projects.project();
-    const answer = await this.inTurn('payment', () =>
-      this.sendMarked(entry, shares, { payment, client }, dues),
-    ).catch((error): MarkedAnswer => {
-      console.error(error); // the receipt can't be read
-      return { failure: 'refused' };
-    });
+    const noted = { payment, owner, clientId: entry.clientId!, amount: entry.amount ?? 0 };
+    const answer = await this.underWay.during(noted, () =>
+      this.sendMarked(entry, shares, { payment, client }, dues).catch((error): MarkedAnswer => {
+        console.error(error); // the receipt can't be read
+        return { failure: 'refused' };
+      }),
+    );
     this.alert.destroyLoading();
 
     const { failure, message, isRepeat, isOutdated } = answer;

@@ -122,6 +122,11 @@ export class UserLayoutComponent {
       async () => (await import('../../clients/moved-projects.service')).MovedProjects,
     );
     void prefetch(async () => (await moves()).followSent());
+    const payments = injectLazy(
+      async () =>
+        (await import('../../clients/payments/unanswered-payments.service')).UnansweredPayments,
+    );
+    void prefetch(async () => (await payments()).tell());
     const phones = inject(PhoneViewService);
     void whenIdle().then(() => phones.load()); // must be available without network
     const texts = inject(TextsService);
