@@ -1,4 +1,4 @@
-import { expect, FAULT, signIn, test } from '../fixtures.ts';
+import { expect, FAULT, holdNext, signIn, test } from '../fixtures.ts';
 
 test('an estimate is copied for another client, once, although the first answers are lost @wide', async ({
   page,
@@ -75,5 +75,24 @@ test('who copies an estimate for a client with another tax, and with a discount,
   await expect(page.getByText(/Something wrong/)).toBeVisible();
   // a retry doesn't ask again
   await copy.click();
+  await expect(page).toHaveURL(/client\/project\/estimate\/\d+$/);
+});
+
+test('who cancels a copy that has been sent is told that it was made, and gets to it', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/list');
+  const source = page.locator('#estList .est').filter({ hasText: 'Amara Diallo' });
+  await source.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Copy', exact: true }).click();
+  const dialog = page.getByRole('dialog').filter({ hasText: 'Lead contact' });
+  const held = holdNext(page, '**/estimates/copyFast');
+  await dialog.getByRole('button', { name: 'Copy', exact: true }).click();
+  const copy = await held;
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await expect(dialog).toHaveCount(0);
+  await copy.continue();
+  await page.getByRole('button', { name: /Amara Diallo.*-E.*\sIt was too late to cancel/ }).click();
   await expect(page).toHaveURL(/client\/project\/estimate\/\d+$/);
 });

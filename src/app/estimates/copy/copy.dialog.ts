@@ -1,7 +1,6 @@
 import {
   Component,
   computed,
-  DestroyRef,
   effect,
   inject,
   input,
@@ -63,7 +62,6 @@ export class CopyModalComponent {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(CopyService);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly isWanted = injectIsWanted();
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
@@ -162,12 +160,27 @@ export class CopyModalComponent {
     if (answer.failure || !result) return this.ask.tell(answer);
     this.clients.forgetDetails();
     this.onChange()?.(result.lead_id, result.invoice_id);
-    // the user may have closed the dialog and gone on with something else
-    if (this.destroyRef.destroyed) return;
     // a closed dialog has forgotten what was chosen
-    const type = this.newType();
+    const [type, clientId] = [this.newType(), this.newClientId()!];
+    const open = () => this.openProject(type, result.lead_id, result.invoice_id);
+    // the user may have closed the dialog and gone on with something else
+    if (!this.isWanted()) return this.tellMade(result, clientId, open);
     this.close()();
-    this.openProject(type, result.lead_id, result.invoice_id);
+    open();
+  }
+
+  /** Tells a user who has cancelled too late that there is a copy, which the client might have to pay. */
+  private async tellMade({ lead_id, invoice_id }: Copied, clientId: number, onTap: () => void) {
+    const client = await this.clients.fetch(clientId);
+    const lead = client?.leads?.find(({ _id }) => areIdsEqual(_id, lead_id));
+    const invoice = lead?.estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, invoice_id));
+    const text = this.translate.instant('a.tooLateToCancel');
+    this.alert.warning({
+      text: questionAbout(text, client?.name, invoice?.no ?? lead?.estimate?.no),
+      timeout: READING_TIME,
+      unique: `copy ${lead_id}`,
+      onTap,
+    });
   }
 
   /** The server copies the tax and the discount too, so the user is asked if they may not suit the client. */

@@ -9,10 +9,11 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { readable } from '../../../core/alert/alert.model';
 import { AlertService } from '../../../core/alert/alert.service';
 import { injectIsWanted } from '../../../core/modal/open-dialog';
 import { areIdsEqual, deepEqual } from '../../../core/records';
-import { leftToRight } from '../../../core/text';
+import { leftToRight, questionAbout } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { isFreeLine, isOpenLine } from '../../../estimates/lines/line-states';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
@@ -163,6 +164,10 @@ export class CreateInvoiceModalComponent {
     if (!invoice) return void this.showProject();
     // the user may have closed the dialog, and gone on with something else
     const isWanted = !this.destroyRef.destroyed;
+    if (!isWanted) {
+      const text = questionAbout(this.translate.instant('a.tooLateToCancel'), invoice.no);
+      this.alert.warning(readable(text));
+    }
     this.close()();
     const onCreated = this.onInvoiceCreated();
     if (onCreated) return void onCreated(ids, invoice._id, invoice.no);
