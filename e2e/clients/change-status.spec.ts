@@ -1,7 +1,16 @@
 import type { Page } from '@playwright/test';
 import { addDays, today } from '../../server/core/clock.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
-import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  holdNext,
+  offlineNote,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -69,6 +78,22 @@ test('a lead is declined for a reason, unless the server refuses or the network 
   await press(page, 'Cancel');
   await expect(status).toHaveText('No go');
   await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
+test('whoever closes the dialog while the app still looks at the record reads that the status isn’t saved', async ({
+  page,
+}) => {
+  await open(page, 'lead/20058', '#leadStatus');
+  const status = page.locator('#leadStatus');
+  const before = (await status.textContent())!;
+  await dialog(page).getByLabel('Follow up').check();
+  const held = holdNext(page, '**/project/details/20058');
+  await press(page, 'Apply');
+  const look = await held;
+  await press(page, 'Cancel');
+  await look.continue();
+  await expectTold(page, 'Change status\u2069\nNot saved');
+  await expect(status).toHaveText(before);
 });
 
 test('who declines a lead or its estimate, or deletes it, can cancel its visit too, to which the estimator would still drive', async ({

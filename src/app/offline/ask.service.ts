@@ -62,6 +62,16 @@ export class AskService {
     this.alert.error({ ...readable(text), unique: ['ask', ...names].join(' ') });
   }
 
+  /**
+   * Tells a user who has closed a dialog that its change hadn't left yet and isn't saved: they may take it for saved, as the dialog
+   * was sending it. A sign-out closes dialogs too, and needs no message. `change`: the key of the change's name.
+   */
+  tellCancelled(change: string): void {
+    if (!this.http.header('authorization')) return;
+    const [text, name] = ['x.notSaved', change].map((key): string => this.translate.instant(key));
+    this.alert.warning({ ...readable(questionAbout(text, name)), unique: `ask ${change}` });
+  }
+
   private async ask<T>(send: () => Observable<Reply<T> | null>): Promise<Answer<T>> {
     if (!this.http.header('authorization')) return { failure: 'left' };
     if (!this.network.isOnline()) return { failure: 'offline' };

@@ -3,7 +3,14 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from './ask.service';
-import { anyPath, type CallPath, type ComparedPath, type WaitingPath } from './calls';
+import {
+  anyPath,
+  type CallPath,
+  type ComparedPath,
+  rowOf,
+  UNKNOWN,
+  type WaitingPath,
+} from './calls';
 import { isForm } from './files/held-file';
 import { HeldFilesService } from './files/held-files.service';
 import { HeldCallsService, type KeepDecided, type TryOptions } from './queue/held-calls.service';
@@ -40,7 +47,7 @@ interface SharedChange {
   onRefused?: OnRefused;
   /**
    * Whether the user still wants the change; a dialog passes its `injectIsWanted()`. It is asked after the record was read
-   * again, before the change is sent or has to wait. After a no the outcome is "failed", and the user isn't told.
+   * again, before the change is sent or has to wait. After a no the outcome is "failed", and the user reads that it isn't saved.
    */
   isWanted?: () => boolean;
 }
@@ -87,6 +94,7 @@ export class ChangesService {
       note,
       isWanted,
     });
+    this.tellIfCancelled(path, answer, isWanted);
     return this.end(answer, onTaken, onRefused);
   }
 
@@ -139,6 +147,7 @@ export class ChangesService {
     // Olivia has entered 200, and then let Marcus's 180 stand: the 200 must not be taken for her change later
     if (typeof answer !== 'string')
       correctRemembered(answer.failure ? {} : (answer.saved ?? whole));
+    this.tellIfCancelled(path, answer, isWanted);
     return this.end(answer, onTaken, onRefused);
   }
 
@@ -156,7 +165,10 @@ export class ChangesService {
   ): Promise<Answer<T>> {
     // if the code that compares can't be loaded, `merge.send` fails for the same reason
     const change = await this.merge.changeIn({ path, body }, seen.at(-1)!).catch(() => body);
-    return change ? this.merge.send({ path, body: change }, seen, send, undefined, isWanted) : {};
+    if (!change) return {};
+    const answer = await this.merge.send({ path, body: change }, seen, send, undefined, isWanted);
+    this.tellIfCancelled(path, answer, isWanted);
+    return answer;
   }
 
   /**
@@ -195,6 +207,16 @@ export class ChangesService {
     const earlier = aboutSame(changes, call, ids);
     const replaced = earlier.flatMap(({ note }) => note?.seen ?? []);
     return this.merge.versionsOf(call, seen, earlier, replaced);
+  }
+
+  private tellIfCancelled(
+    path: string,
+    answer: MergedAnswer | 'waiting' | 'failed',
+    isWanted = () => true,
+  ): void {
+    const isLeft = answer === 'failed' || (answer !== 'waiting' && answer.isGivenUp);
+    const [label] = rowOf(path).label ?? UNKNOWN.label;
+    if (isLeft && !isWanted()) this.ask.tellCancelled(label);
   }
 
   private end(

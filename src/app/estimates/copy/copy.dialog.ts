@@ -209,6 +209,7 @@ export class CopyModalComponent {
     if (text === this.agreed) return true;
     const isSure = await this.alert.confirm(text, undefined, undefined, READING_TIME);
     if (isSure) this.agreed = text;
+    if (isSure && !this.isWanted()) this.ask.tellCancelled('c.copy');
     return isSure && this.isWanted();
   }
 

@@ -5,6 +5,7 @@ import { LineStatusComponent } from '../../fieldwork/job-items/line-status.compo
 import { EstimateCache } from '../list/estimate-cache.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
+import { AskService } from '../../offline/ask.service';
 import type { Payload } from '../../offline/queue/offline-request';
 import type { ServiceModel } from '../../company/models/service.model';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
@@ -45,6 +46,7 @@ export class ChangeServiceStatusModalComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly estimates = inject(EstimateCache);
   protected readonly config = inject(ConfigService);
+  private readonly ask = inject(AskService);
   private readonly isWanted = injectIsWanted();
 
   readonly item = input.required<Pick<ServiceModel, '_id' | 'estimateId' | 'statusId'>>();
@@ -69,6 +71,7 @@ export class ChangeServiceStatusModalComponent {
     const line = { _id, estimateId, statusId: this.chosen() };
     const { isWanted } = this;
     const isSure = (await this.isSure()?.(line.statusId, isWanted)) ?? true;
+    if (!isSure && !isWanted()) this.ask.tellCancelled('e.changeStatus');
     const taken =
       isSure && (await this.catalogue.changeStatus(line, seen, this.signed(), isWanted));
     this.isBusy.set(false);

@@ -270,6 +270,7 @@ describe('a change of a record that a colleague changes too', () => {
       device.server.answer = answer;
       await device.online(true);
       expect([asked, device.replay.waiting(), sent(CHANGED)]).toEqual([[], [], []]);
+      expect(device.told).toEqual([expect.stringContaining('x.notSaved')]);
     },
   );
 

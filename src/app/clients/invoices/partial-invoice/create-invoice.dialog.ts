@@ -186,7 +186,10 @@ export class CreateInvoiceModalComponent {
   private async isAsSeen(ids: number[], amount: number): Promise<boolean> {
     const [total, above] = [this.total(), this.above()];
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${this.workorderId()}`);
-    if (!this.isWanted()) return false;
+    if (!this.isWanted()) {
+      this.ask.tellCancelled('c.invoice');
+      return false;
+    }
     const estimate = this.ux.getFormattedEstimate(answer.data?.estimate);
     if (!estimate) {
       if (answer.failure !== 'left') this.ask.tell(answer);

@@ -100,7 +100,7 @@ export class ProjectDecisions {
   /**
    * Decides whether a record may get another status. The user is asked only if its status has changed meanwhile, if an
    * estimate would be confirmed over another total, or if records would be deleted. `isWanted`:
-   * whether the user still wants the change, or else nobody is asked or told anything.
+   * whether the user still wants the change, or else they are only told that it isn't saved.
    */
   mayChangeStatus(
     stage: ProjectStage,
@@ -129,7 +129,7 @@ export class ProjectDecisions {
       if (this.isPaid(gone)) return no;
       if (!news.length && !gone.length) return 'yes';
       const loss = await this.lossOf(gone, stage);
-      if (!isWanted()) return 'no';
+      if (!isWanted()) return this.cancelled();
       return { sentences: [...news, ...loss, this.text('a.wantChangeStatus')], no };
     });
   }
@@ -178,6 +178,11 @@ export class ProjectDecisions {
     }
   }
 
+  private cancelled(): Verdict {
+    this.ask.tellCancelled('e.changeStatus');
+    return 'no';
+  }
+
   private async read(leadId: number, isWanted = () => true): Promise<ProjectNow | Verdict> {
     if (isTemporaryId(leadId)) {
       this.alert.error(this.text('a.earlierWorkFirst'));
@@ -185,7 +190,7 @@ export class ProjectDecisions {
     }
     const path = `/project/details/${leadId}`;
     const answer = await this.ask.get<ProjectReply>(path);
-    if (!isWanted()) return 'no';
+    if (!isWanted()) return this.cancelled();
     if (answer.data) {
       const { client, lead, estimate } = answer.data;
       const { no, statusId } = this.ux.getFormattedLead(lead);

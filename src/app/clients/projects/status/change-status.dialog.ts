@@ -16,6 +16,7 @@ import { WSelectComponent } from '../../../formengine/controls/select/wselect.co
 import { EstimateCache } from '../../../estimates/list/estimate-cache.service';
 import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
 import { LeadService } from '../../../leads/lead.service';
+import { AskService } from '../../../offline/ask.service';
 import { ChangesService } from '../../../offline/changes.service';
 import type { RecordCache } from '../../../offline/cache/record-cache.store';
 import { refusalMessage } from '../../../offline/replay/outcome';
@@ -51,6 +52,7 @@ import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 })
 export class ChangeStatusModalComponent {
   private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly decisions = inject(ProjectDecisions);
@@ -128,10 +130,15 @@ export class ChangeStatusModalComponent {
       return;
     }
     this.isBusy.set(true);
-    const isPaid = !this.needsPayment() || (await this.payment()!.pay());
+    const isByPayment = this.needsPayment();
+    const isPaid = !isByPayment || (await this.payment()!.pay());
     // the server has given an overpaid invoice the status for that
     if (isPaid && this.totalDue() > 0 && this.due() < 0) await this.finish(this.overpaidId());
-    else if (isPaid && (await this.isSure()) && this.isWanted()) await this.send();
+    else if (isPaid && (await this.isSure())) {
+      if (this.isWanted()) await this.send();
+      // a payment changes the status, whether the dialog is open or not
+      else if (!isByPayment) this.ask.tellCancelled('e.changeStatus');
+    }
     this.isBusy.set(false);
   }
 

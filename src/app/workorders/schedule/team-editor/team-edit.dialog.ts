@@ -22,6 +22,7 @@ import { moveRow, RowMove, SortRowsDirective } from '../../../core/ui/sort-rows.
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { IncompleteDirective } from '../../../formengine/incomplete.directive';
+import { AskService } from '../../../offline/ask.service';
 import { ConfigService } from '../../../company/config.service';
 import type { EquipmentModel } from '../../../company/models/equipment.model';
 import type { MemberModel } from '../../../company/models/member.model';
@@ -67,6 +68,7 @@ import { keepInput } from '../../../formengine/kept-input.effect';
 })
 export class TeamEditModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly isWanted = injectIsWanted();
   private readonly removals = inject(RemovedMembersService);
@@ -215,7 +217,8 @@ export class TeamEditModalComponent implements OnInit {
       (!seen || (await this.removals.confirm(seen, this.edit().items))) &&
       (await this.isSureOfLeader());
     this.isAsking = false;
-    if (!isSure || !this.isWanted()) return;
+    if (!isSure) return;
+    if (!this.isWanted()) return this.ask.tellCancelled('c.crew');
     this.isTeamSaving.set(true);
     this.config.modalSpinner.set(true);
     const outcome = await this.schedule
