@@ -83,15 +83,15 @@ test('what is done with clients in flight mode is shown after a restart, and rea
   await shown(page, town);
   await page.goto(lofts);
   await expect(page.locator('.client-profile-name')).toContainText('Mill & Lofts');
-  await shown(page, ['Mill Lofts', 'Cyd']);
+  await shown(page, ['Mill & Lofts', 'Cyd']);
 
   await goOnline(context);
   await expect(page).toHaveURL(/client\/profile\/\d{5}\b/, { timeout: 60_000 });
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await shown(page, ['Mill Lofts', 'Cyd']);
+  await shown(page, ['Mill & Lofts', 'Cyd']);
   const office = await new StoryOffice(server.port, 'marcus.lind').signIn();
   expect(await office.clients('Mill & Lofts')).toMatchObject([
-    { contacts: ['Mill Lofts', 'Cyd'], primary: 'Cyd', leads: [{ text: 'Two ash trees' }] },
+    { contacts: ['Mill & Lofts', 'Cyd'], primary: 'Cyd', leads: [{ text: 'Two ash trees' }] },
   ]);
   expect(await office.clients('Fernhollow Parks')).toMatchObject([
     { contacts: town, primary: 'Mei Tanaka' },

@@ -40,16 +40,18 @@ test("a client's name is corrected while a colleague adds tags, an address and a
   await choose(page, 'Update');
   await expect(page.getByText('5 Elm Street').first()).toBeVisible();
   const now = await marcus.saved();
-  expect(now).toMatchObject({ ...first, name: 'Margaret Whitlock-Bell' });
+  // letters address the contact, who had the client's name
+  const names = (name: string) => ({ name, contacts: [{ cc_name: name }] });
+  expect(now).toMatchObject({ ...first, ...names('Margaret Whitlock-Bell') });
   expect(now.tags.map(({ name }) => name)).toContain('5 Elm Street');
 
   await rename('Margaret Bell');
   await page.context().setOffline(true);
   await choose(page, 'Update');
-  await expect(page.locator('#usWaiting')).toContainText('1');
+  await expect(page.locator('#usWaiting')).toContainText('2');
   const second = await change('6 Oak Street');
   await page.context().setOffline(false);
-  await expect.poll(() => marcus.saved()).toMatchObject({ ...second, name: 'Margaret Bell' });
+  await expect.poll(() => marcus.saved()).toMatchObject({ ...second, ...names('Margaret Bell') });
 });
 
 test("a contact's title is corrected while a colleague changes the number, and then deletes the contact", async ({

@@ -23,6 +23,7 @@ import { ClientDetailsService } from '../client-details.service';
 import { CoreClientCreateComponent } from '../client-form/core-client-create.component';
 import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
+import { ClientContactsService } from '../contacts/client-contacts.service';
 import { MovedProjects } from '../moved-projects.service';
 
 /** The address's `step` for the lead: "back" leads from it to the client, and a reload or a PDF back to the lead. */
@@ -39,6 +40,7 @@ const WITH_LEAD = 'with_lead';
 })
 export class ClientCreateComponent {
   private readonly clients = inject(ClientService);
+  private readonly contacts = inject(ClientContactsService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly details = inject(ClientDetailsService);
   private readonly location = inject(Location);
@@ -223,6 +225,8 @@ export class ClientCreateComponent {
     const outcome = await this.clients.update(client, seen);
     if (outcome === 'failed') return form.clearSubmition();
     form.finish();
+    if (seen?.name && client.name !== seen.name)
+      await this.contacts.followName(client._id!, seen.name);
     await this.movedProjects.follow(client, seen?.addressInfo);
     if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }

@@ -109,6 +109,26 @@ describe('contacts without network', () => {
     expect(namesOf(await fetch(10002))).toEqual(['Eddy*']);
   });
 
+  it('follow a corrected name of the client only if they had it', async () => {
+    server.answer = (path) =>
+      path.startsWith('/clients/details')
+        ? { status: true, data: { ...oak, name: 'Ann' } }
+        : { status: true, data: {} };
+    await online(true);
+    clients().forgetDetails();
+    await fetch();
+    await vi.waitFor(() => expect(localStorage['quorvin_client_details10001']).toMatch('"Ann"'));
+    await online(false);
+    await clients().update({ _id: 10001, name: 'Anne' }, { _id: 10001, name: 'Ann' });
+    await TestBed.inject(ClientContactsService).followName(10001, 'Ann');
+    expect(namesOf(await fetch())).toEqual(['Anne*', 'Bo']);
+
+    await online(true);
+    expect(calls().map(([, ...call]) => call)).toMatchObject([
+      ['/contacts/update/7', { cc_name: 'Anne' }],
+    ]);
+  });
+
   it('keep one id: what names a new one gets that of the server', async () => {
     const shown = await save(await fetch(), { name: 'Cy', phone: '7055550103' });
     const cy = shown!.contacts!.at(-1)!;

@@ -112,6 +112,18 @@ export class ClientContactsService {
     return this.show(client, id, () => withPrimary(now.contacts!, now.primaryContactId));
   }
 
+  /**
+   * Renames the contacts who have the client's `former` name: the form of a new client copies it, and letters address the
+   * contact. A company's contact has a name of their own and keeps it, as does one whom a colleague has renamed.
+   */
+  async followName(clientId: number, former: string): Promise<void> {
+    const client = await this.clients.fetch(clientId);
+    if (!client?.name || client.name === former) return;
+    for (const contact of client.contacts ?? []) {
+      if (contact.name === former) await this.save(client, { ...contact, name: client.name });
+    }
+  }
+
   /** Deletes a contact, with the same result as `save`. The caller asks the user first. */
   async delete(
     client: ClientModel,
