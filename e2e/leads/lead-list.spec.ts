@@ -57,6 +57,29 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   await expect.poll(() => fiftieth.boundingBox()).toEqual(place);
 });
 
+test('a search that only the filters keep from a lead says so, and finds it without them', async ({
+  page,
+}) => {
+  await open(page, 'olivia.hart');
+  const total = page.locator('#leadListTotal');
+  const own = await total.innerText();
+  const filters = page.locator('#leadListFilter .count');
+  const search = page.getByRole('searchbox');
+  await search.fill('Farouk');
+  await expect(page.getByText('Filters may hide results.')).toBeVisible();
+  await choose(page, 'Search without filters');
+  await expect(rows(page)).toHaveCount(1);
+  await expect(filters).toHaveCount(0);
+  await search.fill('nobody of that name');
+  await expect(page.getByText('Nothing found')).toBeVisible();
+  await expect(page.getByText('Filters may hide results.')).toHaveCount(0);
+
+  // the user's own filters come back for the next search
+  await search.fill('');
+  await expect(total).toHaveText(own);
+  await expect(filters).toHaveText('2');
+});
+
 test('a search that begins while the filters are open stays when these are applied', async ({
   page,
 }) => {

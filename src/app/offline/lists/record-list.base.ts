@@ -51,6 +51,9 @@ export abstract class RecordListService<
     // without network the list screens have no search box
     stored: (filters) => this.stored(filters, this.online() ? filters.search : ''),
   });
+  readonly filtersNow = computed<object>(() => this.listFilters());
+  /** The filters that the user has left out of a search. They come back when its text is deleted. */
+  private leftOut?: Filters[Type];
   private readonly searched = computed(() => this.listFilters().search ?? '');
   /** The text in the list's search box, for which the search may not have begun yet. */
   readonly sought = linkedSignal(this.searched);
@@ -75,10 +78,12 @@ export abstract class RecordListService<
     this.core.on('logout').subscribe(() => {
       this.unkept = [];
       this.list.clear();
+      this.leftOut = undefined;
       this.listFilters.set(getDefaultFiltersForType(type));
     });
     this.savedFilters.applied$.subscribe(({ list, filters, reloads }) => {
       if (list !== type) return;
+      this.leftOut = undefined;
       this.listFilters.set(filters as Filters[Type]);
       if (reloads) void this.load(true);
     });
@@ -123,6 +128,7 @@ export abstract class RecordListService<
 
   /** Reads the saved filters again. */
   refreshFilters(): void {
+    this.leftOut = undefined;
     this.listFilters.set(this.savedFilters.getFilters(this.type));
   }
 
@@ -145,9 +151,21 @@ export abstract class RecordListService<
 
   /** Saves the filters, with the text when there is one, and lists from the first page what passes them. */
   search(text?: string): Promise<boolean> {
-    if (text !== undefined) this.listFilters.update((filters) => ({ ...filters, search: text }));
-    this.savedFilters.storeFilters(this.listFilters(), this.type);
+    if (text !== undefined) {
+      const filters = (!text && this.leftOut) || this.listFilters();
+      this.listFilters.set({ ...filters, search: text });
+    }
+    if (!this.searched()) this.leftOut = undefined;
+    const saved = this.leftOut && { ...this.leftOut, search: this.searched() };
+    this.savedFilters.storeFilters(saved ?? this.listFilters(), this.type);
     return this.load(true);
+  }
+
+  /** Searches all records for the text in the search box, or lists them all if there is none. */
+  searchUnfiltered(): Promise<boolean> {
+    this.leftOut = this.listFilters();
+    this.listFilters.set({ ...getDefaultFiltersForType(this.type), search: this.searched() });
+    return this.search();
   }
 
   searchAfterWhile(text?: string, quietTime = QUIET_TIME): void {

@@ -16,6 +16,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
+import { HiddenByFiltersComponent } from '../../formengine/controls/list/hidden-by-filters.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
@@ -46,6 +47,7 @@ const FILTERS = 'workorderSelectFilters';
   imports: [
     FilterKeysPipe,
     FoundWorkorderComponent,
+    HiddenByFiltersComponent,
     IconComponent,
     ItemDirective,
     ListComponent,

@@ -18,6 +18,7 @@ import { HttpService } from '../../core/http.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { FrameService } from '../../core/frame.service';
+import { HiddenByFiltersComponent } from '../../formengine/controls/list/hidden-by-filters.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
@@ -46,6 +47,7 @@ const TYPING_PAUSE = 500;
     FilterButtonComponent,
     FilterKeysPipe,
     FoundWorkorderComponent,
+    HiddenByFiltersComponent,
     ItemDirective,
     ListComponent,
     ListSearchComponent,

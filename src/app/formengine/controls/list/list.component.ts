@@ -26,6 +26,7 @@ import { injectSteppedBack } from '../../../core/stepped-back';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import type { Listed, Pager } from '../../../offline/lists/pager';
+import { HiddenByFiltersComponent } from './hidden-by-filters.component';
 import { ItemDirective } from './item.directive';
 
 /** Estimated height of a row in pixels, until one has been drawn. */
@@ -48,17 +49,25 @@ const heightOf = (row: HTMLElement, entry?: ResizeObserverEntry) =>
 export interface ShownRecords<T extends Listed = Listed> {
   readonly loading: Signal<boolean>;
   readonly list: Pick<Pager<T, unknown>, 'beginning' | 'failed' | 'rows' | 'seen' | 'shownFor'>;
+  readonly filtersNow: Signal<object>;
   load(reset?: boolean): unknown;
+  searchUnfiltered(): unknown;
 }
 
 /** A list of any length that draws only the rows in view, and emits `load` near its end. The caller loads the items. */
 @Component({
   selector: 'wlist',
-  imports: [IconComponent, LoadFailureComponent, NgTemplateOutlet, TranslatePipe],
+  imports: [
+    HiddenByFiltersComponent,
+    IconComponent,
+    LoadFailureComponent,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
   templateUrl: './list.component.html',
 })
 export class ListComponent<T> {
-  private readonly online = inject(NetworkService).isOnline;
+  protected readonly online = inject(NetworkService).isOnline;
 
   readonly items = input<readonly T[]>([]);
   /**

@@ -81,6 +81,8 @@ export const namesDictionary = {
   hidePassword: { en: 'Hide password', sp: 'Ocultar contraseña', fr: 'Masquer le mot de passe', ar: 'إخفاء كلمة المرور' },
   horizontalLine: { en: 'Horizontal line', sp: 'Línea horizontal', fr: 'Ligne horizontale', ar: 'خط أفقي' },
   htmlSource: { en: 'HTML source', sp: 'Código HTML', fr: 'Code HTML', ar: 'شفرة HTML' },
+  filtersMayHide: { en: 'Filters may hide results.', sp: 'Los filtros pueden ocultar resultados.', fr: 'Des filtres peuvent masquer des résultats.', ar: 'قد تخفي عوامل التصفية بعض النتائج.' },
+  searchWithoutFilters: { en: 'Search without filters', sp: 'Buscar sin filtros', fr: 'Rechercher sans filtres', ar: 'البحث دون عوامل التصفية' },
   inactive: { en: 'Inactive', sp: 'Inactivo', fr: 'Inactif', ar: 'غير نشط' },
   indent: { en: 'Increase indent', sp: 'Aumentar sangría', fr: 'Augmenter le retrait', ar: 'زيادة المسافة البادئة' },
   inputIsBack: { en: 'What you had entered is here again.', sp: 'Aquí está de nuevo lo que había ingresado.', fr: 'Votre saisie précédente est de retour.', ar: 'عاد ما كنت قد أدخلته.' },
