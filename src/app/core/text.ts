@@ -15,6 +15,17 @@ const PART_OF_NUMBER = /^[+(#]*\d[\d().#-]*$/;
 /** The 1 before North American numbers, as a phone's list of calls writes them ("+1 705…"), or a letterhead ("1-705-555-0176"). */
 const COUNTRY_CODE =
   /(?:\+1(?=[\s(.-]*\d{3})|(?<!\S)1(?=[\s(.-]*\d{3}[\s).-]*\d{3}[\s.-]*\d{4}(?!\d)))[\s.-]*/g;
+/** A Canadian or British post code without the blank before its last three characters. */
+const JOINED_POST_CODE = /^([a-z]{1,2}\d[a-z\d]?)(\d[a-z][a-z\d])$/;
+/** The street types whose abbreviations aren't the beginning of the word, as "St" is that of "Street". */
+const STREET_TYPES = new Map([
+  ['blvd', 'boulevard'],
+  ['ct', 'court'],
+  ['hwy', 'highway'],
+  ['ln', 'lane'],
+  ['pkwy', 'parkway'],
+  ['rd', 'road'],
+]);
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 /** Joins the texts of a record in the form that `searchFor` looks into, in which a phone number has only digits. */
@@ -23,6 +34,14 @@ export const searchedText = (...texts: (string | null | undefined)[]): string =>
     .map((text) => plain(text ?? ''))
     .map((text) => (PHONE_NUMBER.test(text) ? digitsOf(text) : text))
     .join(' ');
+
+/** The spellings in which a word of a search may stand in a record. */
+const spellingsOf = (word: string): string[] => [
+  word,
+  ...(PART_OF_NUMBER.test(word) ? [digitsOf(word)] : []),
+  ...(JOINED_POST_CODE.test(word) ? [word.replace(JOINED_POST_CODE, '$1 $2')] : []),
+  ...(STREET_TYPES.has(word) ? [STREET_TYPES.get(word)!] : []),
+];
 
 /**
  * Makes the test for a record's `searchedText`: every word must occur in it, whatever the case and the accents, and a
@@ -33,10 +52,10 @@ export function searchFor(search: string): ((text: string) => boolean) | undefin
   const words = plain(search)
     .replace(/\bext\.?\s*(?=\d)/g, ' ') // "705-555-0123 ext. 204"
     .replace(COUNTRY_CODE, ' ')
-    .replace(/,(?!\S)/g, ' ') // "14 Willow Bend, Fernhollow", as lists and letters write an address
+    .replace(/[,.]+(?!\S)/g, ' ') // "54 Elm St., Fernhollow", as lists and letters write an address
     .split(/\s+/)
     .filter(Boolean)
-    .map((word) => (PART_OF_NUMBER.test(word) ? [word, digitsOf(word)] : [word]));
+    .map(spellingsOf);
   if (!words.length) return undefined;
   return (text) => words.every((spellings) => spellings.some((word) => text.includes(word)));
 }
