@@ -96,6 +96,13 @@ async function giveDiscount(page: Page, amount: string): Promise<void> {
   await page.getByRole('button', { name: 'Apply' }).click();
 }
 
+async function chooseGst(page: Page): Promise<void> {
+  await page.locator('#estimateTaxModal').click();
+  await page.getByRole('combobox', { name: 'Choose the tax' }).click();
+  await page.getByRole('option', { name: 'GST (5%)' }).click();
+  await page.getByRole('button', { name: 'Apply' }).click();
+}
+
 async function setPrice(page: Page, line: string, price: string): Promise<void> {
   await page.locator('estimate-line').getByText(line).click();
   await page.getByLabel('Total:').fill(price);
@@ -1294,7 +1301,7 @@ test('who makes an estimate for a lead that the client has declined meanwhile is
   await expect(page.locator('estimate-line')).toBeVisible();
 });
 
-test('a tab that was left open on a draft takes over the prices with which a phone has saved that', async ({
+test('a tab that was left open on a draft takes over the prices and notes with which a phone has saved that', async ({
   page,
   company,
 }) => {
@@ -1302,17 +1309,25 @@ test('a tab that was left open on a draft takes over the prices with which a pho
   // the draft is older than the estimate
   await page.clock.install({ time: Date.now() - 10 * 60_000 });
   await beginEstimate(page);
+  const notes = page.getByLabel('Crew notes');
+  await notes.fill('Gate code 1234');
   const drafted = async () => (await readDraft(phone)).estimates_service;
   await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+  const estimate_crew_notes = 'Gate code 1234';
+  await expect.poll(() => readDraft(phone)).toMatchObject({ estimate_crew_notes });
   await settled(page);
   const [line] = await drafted();
-  const estimate_id = await saveNew(phone, [{ ...line, service_price: 600 }]);
+  const { estimate_id } = await phone.ask<{ estimate_id: number }>('/estimates/save', {
+    ...{ ...LEAD, estimate_crew_notes: 'Gate code 9999' },
+    estimates_service: [{ ...line, service_price: 600 }],
+  });
 
   await page.locator('#estimateSubmit').click();
   await expectTold(page, 'Estimate already exists');
   await answer(page, 'Yes');
   await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
   await expect(page.locator('estimate-line')).toContainText('600.00');
+  await expect(notes).toHaveValue('Gate code 9999');
   await save(page);
   expect(brief(await read(phone, estimate_id))).toEqual(['Crown cleaning 600']);
 });
@@ -1469,6 +1484,73 @@ test('a price that reaches the draft while another device saves it with the old 
   await question.getByRole('button', { name: 'Save' }).click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
   expect(brief(await read(laptop, estimate_id))).toEqual(['Crown cleaning 800']);
+});
+
+for (const isSaved of [false, true])
+  test(`what a desk has corrected in a draft before it saved that stays, though a phone goes on without network${isSaved ? ' and saves it, too' : ''}`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    const notes = page.getByLabel('Crew notes');
+    const submit = page.locator('#estimateSubmit');
+    // the draft is older than the estimate
+    await page.clock.install({ time: Date.now() - 10 * 60_000 });
+    await beginEstimate(page);
+    await notes.fill('Gate code 1234');
+    await chooseGst(page);
+    const told = { estimate_crew_notes: 'Gate code 1234', estimate_tax_value: 5 };
+    await expect.poll(() => readDraft(laptop)).toMatchObject(told);
+    const chosen = { estimate_brand_id: 2, tags: [{ name: 'Hedge' }] };
+    await laptop.ask('/estimates/setEstimateDraftField', { ...LEAD, ...chosen });
+    await page.reload();
+    await expect(page.locator('selector-tag')).toContainText('Hedge');
+    await loseNetwork(page, appUrl);
+    await setPrice(page, 'Crown cleaning', '550');
+    await addLine(page, 'Brush hauling', '90');
+    await (isSaved ? submit : page.getByRole('link', { name: 'Dashboard' })).click();
+    await expect(page).toHaveURL(isSaved ? /navigation/ : /dashboard/);
+
+    const corrected = { estimate_brand_id: 1, estimate_crew_notes: 'Gate code 9999' };
+    const tax = { estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 };
+    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+      ...{ ...LEAD, ...corrected, ...tax, lead_tags: [] },
+      estimates_service: (await readDraft(laptop)).estimates_service,
+    });
+    await goOnline(context);
+    if (isSaved) await correctRefused(page);
+    else await page.goto(NEW);
+    await expectTold(page, 'Your draft was added');
+    await expect(notes).toHaveValue('Gate code 9999');
+    await save(page);
+    const saved = await read(laptop, estimate_id);
+    expect(brief(saved)).toEqual(['Crown cleaning 550', 'Brush hauling 90']);
+    expect(saved).toMatchObject({ ...corrected, tax_value: 13, lead: { tags: [] } });
+  });
+
+test('a tax that was all that changed in a draft without network joins the estimate that a desk has made of it', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const laptop = await new Office(company.port, 'olivia.hart').signIn();
+  await beginEstimate(page);
+  const drafted = async () => (await readDraft(laptop)).estimates_service;
+  await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+  await loseNetwork(page, appUrl);
+  await chooseGst(page);
+  await page.getByRole('link', { name: 'Dashboard' }).click();
+  await expect(page).toHaveURL(/dashboard/);
+  const estimate_id = await saveNew(laptop, await drafted());
+
+  await goOnline(context);
+  await page.goto(NEW);
+  await expectTold(page, 'Your draft was added');
+  await save(page);
+  expect(await read(laptop, estimate_id)).toMatchObject({ tax_value: 5 });
 });
 
 for (const isReplaced of [false, true])

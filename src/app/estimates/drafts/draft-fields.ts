@@ -1,10 +1,18 @@
+import { isRecord } from '../../core/records';
+import { omitBy } from '../../company/models/raw';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { Payload } from '../../offline/queue/offline-request';
+import { savedTaxName, tagNames } from '../saving/estimate-payload';
 import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
 
 /** The name under which the list of the estimate's own files is sent. */
 export const FILES = 'pre_uploaded_client_files';
 
-/** Fields that a draft and a save name alike. */
-export const SHARED_FIELDS = ['estimate_office_notes', 'estimate_crew_notes', 'discount'];
+/** The draft's fields that a save has too, by their names in the draft. */
+export const SHARED_FIELDS = [
+  ...['estimate_brand_id', 'estimate_office_notes', 'estimate_crew_notes', 'tags', 'discount'],
+  ...['estimate_tax_name', 'estimate_tax_value', 'estimate_hst_disabled'],
+];
 
 const names = {
   officeNotes: 'estimate_office_notes',
@@ -34,6 +42,19 @@ export function draftFieldsOf({ tax, discount, ...fields }: EditorFields): Recor
     ...(tax && taxFields(tax)),
     ...(discount && { discount: discountFields(discount) }),
   };
+}
+
+/** Converts those of `SHARED_FIELDS` that have a value to the form in which a save has them. */
+export function savedFieldsOf(draft: Record<string, unknown>): Payload {
+  const { tags, discount, estimate_tax_name: name, ...fields } = draft;
+  const isGiven = isRecord(discount) && !!discount['discount_amount'];
+  const saved = {
+    ...fields,
+    lead_tags: tags && tagNames({ tags: tags as LeadModel['tags'] }),
+    estimate_tax_name: name && savedTaxName(name as string),
+    ...(isGiven && { discount }),
+  };
+  return omitBy(saved, (value) => (value ?? null) === null);
 }
 
 const taxFields = (tax: EstimateTax) => ({

@@ -167,6 +167,17 @@ export function sharedBefore(
   ]);
 }
 
+/**
+ * Whether the server had the last change of a field, but a device that made an estimate of the draft at `savedAt` may not have
+ * heard of it.
+ */
+export function isUnheard(progress: Progress, name: string, savedAt: number): boolean {
+  const { partedAt = 0 } = progress.parted ? progress : partingOf(progress);
+  const change = progress.fields[name];
+  if (!change || 'value' in change || change.time > partedAt) return false;
+  return change.time + HEARD_AFTER >= savedAt;
+}
+
 /** What tells a file from others. The lead's files have another `uuid` on each device. */
 export const keysOf = ({ uuid, filepath }: FileModel): string[] =>
   [uuid ?? '', serverPathOf(filepath)].filter(Boolean);

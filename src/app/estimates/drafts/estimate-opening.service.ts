@@ -413,7 +413,7 @@ export class EstimateOpening {
       this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
     }
     if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted(estimate);
-    if (!isJob) await this.addDrafted(estimate, held);
+    if (!isJob) await this.addDrafted(estimate, !!(drafted || kept), held);
     if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
     return estimate;
   }
@@ -445,10 +445,15 @@ export class EstimateOpening {
   }
 
   /**
-   * Adds the user's draft to an estimate that a colleague has saved first, until the user saves or deletes it. `held`: `uuid`s of the
-   * files that the device held when the user opened the estimate, if the page may have sent them since.
+   * Adds the user's draft to an estimate that a colleague has saved first, until the user saves or deletes it. `isMerged`: whether
+   * the estimate has the draft's notes, discount and tax already, as far as the user has changed them. `held`: `uuid`s of the files
+   * that the device held when the user opened the estimate, if the page may have sent them since.
    */
-  private async addDrafted(estimate: WorkingEstimate, held?: string[]): Promise<void> {
+  private async addDrafted(
+    estimate: WorkingEstimate,
+    isMerged: boolean,
+    held?: string[],
+  ): Promise<void> {
     const { clientId, leadId } = estimate;
     const found = await this.drafts.find(leadId);
     const draft = found?.estimate;
@@ -457,7 +462,12 @@ export class EstimateOpening {
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const shared = found && sharedBefore(found, this.saved.instantOf(estimate.dateCreated));
     const isDraftMissing =
-      !!draft && addDrafted(estimate, draft, draft.isRefused || hasLateFiles(found!), shared);
+      !!draft &&
+      addDrafted(estimate, draft, {
+        isRefused: draft.isRefused || hasLateFiles(found!),
+        hasNotes: isMerged,
+        shared,
+      });
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
     // another device has saved the draft without the drawing, which only this one has: `setDraftScheme` takes it over
     const isHeld = !!draft && !!(await this.joining.heldScheme(estimate));
@@ -476,12 +486,13 @@ export class EstimateOpening {
     const isUnclear = isLate === undefined;
     if (draft && !isDraftMissing && !isUnsaved && !isDrawn && !isUnclear && !hasFiles)
       await this.drafts.removeEstimateDrafts(draft);
-    if (!isDraftMissing && !(refused && addDrafted(estimate, refused, true)))
-      return isDrawn ? this.tellDrafted(estimate) : undefined;
+    const isAdded = () =>
+      !!refused && addDrafted(estimate, refused, { isRefused: true, hasNotes: isMerged });
+    if (!isDraftMissing && !isAdded()) return isDrawn ? this.tellDrafted(estimate) : undefined;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
     const added = (isDraftMissing && draft) || refused || undefined;
-    this.tellDrafted(estimate, added);
+    this.tellDrafted(estimate, isMerged ? undefined : added);
   }
 
   /** Whether nobody has drawn on the lead's scheme since the draft's drawing; undefined when the server doesn't say. */

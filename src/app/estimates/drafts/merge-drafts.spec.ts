@@ -57,7 +57,7 @@ it.each([
   const file = { filepath: 'uploads/a.png', projectFileData: { entityType: 'estimate' } };
   Object.assign(estimate, { crewNotes: 'Gate code 12', scheme: {} });
   Object.assign(draft, { crewNotes: 'Beware of the dog', clientFiles: [file] });
-  expect(addDrafted(estimate, draft as never, isRefused)).toBe(isAdded);
+  expect(addDrafted(estimate, draft as never, { isRefused })).toBe(isAdded);
   expect(textOf(estimate)).toBe(result);
   const crewNotes = isAdded ? 'Gate code 12\nBeware of the dog' : 'Gate code 12';
   expect(estimate).toMatchObject({ crewNotes, clientFiles: isAdded ? [file] : [] });

@@ -108,12 +108,12 @@ function hasNewer({ estimate, progress }: Draft, other: Omit<Draft, 'key'>): boo
  * False when it has all these lines, as after a save of their own. Only a draft that the server has refused is known to
  * be unsaved: files are added from it even when there are no new lines. Otherwise a file that the estimate lacks may have
  * been deleted since the save. Discount and tax are those of the whole estimate, and stay. `shared`: see `sharedBefore`.
+ * `hasNotes`: whether the estimate has the draft's notes already, as far as its user has changed them.
  */
 export function addDrafted(
   estimate: WorkingEstimate,
   draft: SavedEstimate,
-  isRefused = false,
-  shared = new Set<unknown>(),
+  { isRefused = false, hasNotes = false, shared = new Set<unknown>() } = {},
 ): boolean {
   const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
   const isKnownLine = ({ tempId }: ServiceModel) => !!tempId && known.has(tempId);
@@ -133,10 +133,8 @@ export function addDrafted(
 
   const notesOf = ({ officeNotes, crewNotes }: SavedEstimate) => ({ officeNotes, crewNotes });
   const texts = ['officeNotes', 'crewNotes'];
-  Object.assign(
-    estimate,
-    mergeThree([{}], notesOf(draft), notesOf(estimate as SavedEstimate), { texts }).merged,
-  );
+  const [drafts, saved] = [draft, estimate as SavedEstimate].map(notesOf);
+  if (!hasNotes) Object.assign(estimate, mergeThree([{}], drafts, saved, { texts }).merged);
   estimate.clientFiles.push(...deepClone(picked));
   if (!estimate.scheme.result) estimate.scheme = draft.scheme ?? {};
   return true;

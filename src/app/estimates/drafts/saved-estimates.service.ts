@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { deepClone, isRecord, isTemporaryId } from '../../core/records';
+import { deepClone, isTemporaryId } from '../../core/records';
 import { instantIn } from '../../core/zones';
 import { mergeThree } from '../../offline/merge/three-way';
 import { Payload, snapshot } from '../../offline/queue/offline-request';
@@ -29,8 +29,8 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import { answerOf } from '../saving/client-answer';
 import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
-import { type Progress, sharedBefore } from './draft';
-import { SHARED_FIELDS } from './draft-fields';
+import { isUnheard, type Progress, sharedBefore } from './draft';
+import { savedFieldsOf, SHARED_FIELDS } from './draft-fields';
 import type { KeptChanges } from './estimate-changes.service';
 import {
   blankEstimate,
@@ -150,11 +150,6 @@ export class SavedEstimates {
       const [version, ...others] = ((parted ?? known)[key] ?? []).filter(Boolean);
       return others.length ? undefined : version;
     };
-    // a save leaves out a discount of nothing
-    const fieldOf = (name: string) => {
-      const value = knownOf(name);
-      return isRecord(value) && !value['discount_amount'] ? undefined : (value ?? begun[name]);
-    };
     // a line that was removed here, and that the other device has saved
     const removed = Object.keys(lines).filter((id) => lines[Number(id)].isRemoved && knownOf(id));
     const rows = [
@@ -164,24 +159,27 @@ export class SavedEstimates {
     const isDrawnHere = bringsDrawing(save) || (fields['presave_scheme']?.time ?? 0) > partedAt;
     // The other device may not have heard of this one's last changes when it saved: what the user has typed here then never
     // gives way without a question. That is what the second version is for, which lacks it.
-    const versionOf = (isWithoutTyped: boolean, shared: Set<unknown>): Payload => {
+    const versionOf = (isWithoutTyped: boolean, savedAt: number): Payload => {
+      const shared = sharedBefore({ estimate: draft, progress }, savedAt);
       const isLeftOut = ({ tempId }: Payload) =>
         isWithoutTyped && parted && !shared.has(tempId) && lines[Number(tempId)]?.time !== 0;
-      const names = SHARED_FIELDS.filter((name) => !(isWithoutTyped && name in fields));
+      const names = SHARED_FIELDS.filter(
+        (name) => !(isWithoutTyped && isUnheard(progress, name, savedAt)),
+      );
+      const knownFields = names.map((name) => [name, (parted ?? known)[name]?.[0]]);
       return {
         ...begun,
         // the other device had the drawing too, unless it was made here without network or later
         ...(!isDrawnHere && { presave_scheme: save.presave_scheme }),
-        ...Object.fromEntries(names.map((name) => [name, fieldOf(name)])),
+        ...savedFieldsOf(Object.fromEntries(knownFields)),
         estimates_service: rows.map((line) =>
           isLeftOut(line) ? line : ((knownOf(String(line.tempId)) as Payload) ?? line),
         ),
       };
     };
-    const opened = await this.renewed({ ...save, estimate_id: id }, (created) => {
-      const shared = sharedBefore({ estimate: draft, progress }, this.instantOf(created));
-      return [false, true].map((isWithoutTyped) => versionOf(isWithoutTyped, shared));
-    });
+    const opened = await this.renewed({ ...save, estimate_id: id }, (created) =>
+      [false, true].map((isWithoutTyped) => versionOf(isWithoutTyped, this.instantOf(created))),
+    );
     const ids = new Set(rows.map(({ tempId }) => tempId));
     if (!opened?.before?.items?.some(({ tempId }) => tempId && ids.has(tempId))) return undefined;
     const items = opened.saved.items?.filter(({ _id }) => _id);

@@ -16,6 +16,9 @@ export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id
 export const tagNames = ({ tags }: Partial<Pick<LeadModel, 'tags'>>): string[] =>
   (tags ?? []).map(({ name }) => name);
 
+/** The name of a tax as it is saved, without the mark of one that was found by the job's address. */
+export const savedTaxName = (name = ''): string => name.replace('local_', '');
+
 /** The request that uploads the estimate's files. Those of a new estimate are claimed by its save. */
 export function uploadRequestOf({
   _id,
@@ -58,8 +61,7 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
     estimate_portal_client_notes: estimate.estimateClientNotes,
     estimate_tax_rate: tax.rate,
     estimate_tax_value: tax.value,
-    // a tax that was found by the job's address
-    estimate_tax_name: (tax.name ?? '').replace('local_', ''),
+    estimate_tax_name: savedTaxName(tax.name),
     estimate_hst_disabled: tax.isInclude ? 2 : 0,
     // files of a saved estimate were uploaded to it, except for those of a draft that was added
     ...((!isUpdate || picked.length) && { pre_uploaded_client_files: picked }),
