@@ -8,6 +8,7 @@ import { answer, expect, expectTold, offlineNote, settled, signIn, test } from '
 import { stepTo } from '../media/documents.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
+import { drawSignature } from './signature.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it at a desk.
 
@@ -1528,6 +1529,50 @@ for (const isSaved of [false, true])
     const saved = await read(laptop, estimate_id);
     expect(brief(saved)).toEqual(['Crown cleaning 550', 'Brush hauling 90']);
     expect(saved).toMatchObject({ ...corrected, tax_value: 13, lead: { tags: [] } });
+  });
+
+for (const isSent of [false, true])
+  test(`an estimate that was saved without network is done if a desk has saved the same${isSent ? ', and its client gets no second e-mail unasked' : ', and the signature follows'}`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    const laptop = await new Office(company.port, 'olivia.hart').signIn();
+    await beginEstimate(page);
+    const drafted = async () => (await readDraft(laptop)).estimates_service;
+    await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+    await loseNetwork(page, appUrl);
+    await page.getByLabel('Send email').check();
+    await page.locator('#estimateSubmit').click();
+    await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+    if (!isSent) {
+      await page.locator('#openSign').click();
+      await drawSignature(page);
+      await page.locator('#estimateSignConfirm').click();
+      await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
+    }
+    const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
+      ...{ ...LEAD, estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 },
+      estimates_service: await drafted(),
+    });
+    const about = { entityType: 'estimate', entityId: estimate_id };
+    const from = 'olivia.hart@example.com';
+    const mail = { from, to: ['ann@example.com'], subject: 'Your estimate', body: 'Hello' };
+    if (isSent) await laptop.ask('/templates/sendEmail', { ...mail, app_data: { mail: about } });
+
+    await goOnline(context);
+    const waiting = page.locator('#usWaiting');
+    if (isSent) {
+      await waiting.filter({ hasText: 'Not saved' }).click();
+      await expect(page.getByRole('dialog')).toContainText('state of the last email');
+      expect(await company.outbox()).toHaveLength(1);
+    } else {
+      await expect(waiting).toBeHidden();
+      const signed = { client_files: [{ name: 'signature.png' }] };
+      expect(await read(laptop, estimate_id)).toMatchObject(signed);
+    }
+    expect(brief(await read(laptop, estimate_id))).toEqual(['Crown cleaning 500']);
   });
 
 test('a tax that was all that changed in a draft without network joins the estimate that a desk has made of it', async ({

@@ -10,6 +10,7 @@ import {
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
 import { noneIfRefused, Refused } from '../offline/replay/outcome';
+import { DateFormatPipe } from '../company/format/date-format.pipe';
 import { MoneyPipe } from '../company/format/money.pipe';
 import type { RawClient } from '../company/models/client.model';
 import { getFormattedContact, type RawContact } from '../company/models/contact.model';
@@ -44,6 +45,7 @@ const ROUNDED = 0.025;
 @Service()
 export class SharedLetter implements SharedRecord {
   private readonly agreed = inject(AgreedTotals);
+  private readonly dates = new DateFormatPipe();
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
 
@@ -97,6 +99,11 @@ export class SharedLetter implements SharedRecord {
       const known = [seen.total, this.agreed.of(entityId) ?? seen.total];
       if (known.every((one) => Math.abs(total - one) > ROUNDED))
         return { ...seen, total, about: data.client?.client_name };
+      // Another device has saved the same estimate, and sent it. An earlier try of this e-mail would be listed there, too.
+      const lastEmail = data.lastemail?.[0]?.email_created_at;
+      const isKnown = seen.lastEmail === undefined || seen.lastEmail === lastEmail;
+      if (lastEmail && !isKnown && !call.isTried && call.path === '/templates/sendEmail')
+        return { ...seen, lastEmail, about: data.client?.client_name };
     }
     const { path, body } = templateOf(call, seen);
     const { data } = await read<{ data?: TemplateReply }>(path, body);
@@ -114,6 +121,10 @@ export class SharedLetter implements SharedRecord {
     if (key === 'total') {
       const [before, now] = [mine, theirs].map(({ total }) => this.money.inText(Number(total)));
       return { name: this.translate.instant('e.totalTaxt'), mine: before, theirs: now };
+    }
+    if (key === 'lastEmail') {
+      const now = String(this.dates.transform(theirs.lastEmail as string));
+      return { name: this.translate.instant('e.lastEmailModalTitle'), mine: '', theirs: now };
     }
     const [before, now] = [mine, theirs].map((text) => text[key] as string | undefined);
     const change = changedWords(key as keyof typeof NAMES, before, now);

@@ -20,6 +20,11 @@ export interface UnwrittenMessage extends Payload {
   /** The estimate's total as the user has seen it: with another one nothing is sent. Null if they see no prices. */
   total: number | null;
   letter: LetterBasis['letter'];
+  /**
+   * Time of the last e-mail about the estimate that the user knows of; null if there was none, as the estimate is new. Undefined if it
+   * makes no difference.
+   */
+  lastEmail?: string | null;
   seenContacts?: LetterBasis['seenContacts'];
   /** Which recipients the user has left as proposed, for an e-mail that they word themselves. */
   proposed?: RecipientKind[];

@@ -2,6 +2,7 @@ import { cents } from '../../core/money';
 import { isRecord } from '../../core/records';
 import { digest } from '../../core/digest';
 import {
+  changedMembers,
   type MergeShape,
   type RowShape,
   saysSame,
@@ -246,6 +247,19 @@ const SENT_AT_ONCE = ['lead_contact_id', 'estimate_pdf_files', 'hidden_photos'];
 /** Whether the user has chosen the same in both saves. */
 export const isSameSave = (a: Payload, b: Payload): boolean =>
   saysSame(chosenIn(openSave(a), estimateShape), chosenIn(openSave(b), estimateShape));
+
+/**
+ * Whether the first save of an estimate says the same as the server's estimate, which another device has made of the same draft. New
+ * files count as a difference.
+ */
+export function isSavedAlike(save: Payload, saved: Payload): boolean {
+  const filesIn = ({ pre_uploaded_client_files, pre_uploaded_files }: Payload) =>
+    listIn(pre_uploaded_client_files ?? pre_uploaded_files);
+  if ([save, ...allLinesIn(save)].some((part) => filesIn(part).length)) return false;
+  // a save without a discount doesn't name it
+  const own = { discount: undefined, ...openSave(save) };
+  return !changedMembers(openSave(saved), own, estimateShape).length;
+}
 
 /** A save without what the app works out or sends by itself. */
 function chosenIn(body: Payload, { fixed = [], computed = [], rows = {}, ...shape }: MergeShape) {

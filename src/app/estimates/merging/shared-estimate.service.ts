@@ -27,7 +27,15 @@ import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
 import { answeredSince, signedSince, statusSince } from '../saving/client-answer';
-import { closeSave, deletedIn, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
+import {
+  closeSave,
+  deletedIn,
+  estimateShape,
+  isSavedAlike,
+  openSave,
+  totalOf,
+  withPlan,
+} from './estimate-shape';
 import { plannedSince } from './planned-lines';
 
 /** Merges the save of an estimate with colleagues' changes: a save contains the whole estimate, also what they have changed. */
@@ -56,7 +64,9 @@ export class SharedEstimate implements SharedRecord {
     }
     // before the first save of an estimate, the user can only have seen the lead's drawing, tags and contact
     const isNew = seen.every((version) => !version.estimates_service);
-    const saved = isNew ? undefined : await this.savedNow(body, read, seen);
+    const saved = await (isNew
+      ? drafted && this.savedAlike(body, read, seen)
+      : this.savedNow(body, read, seen));
     const lead = saved ? undefined : await this.leadSince(body, read, seen);
     const now = saved ?? (lead && { ...body, ...lead });
     const scheme_seen = await this.drawnSince(body, read, seen);
@@ -110,6 +120,20 @@ export class SharedEstimate implements SharedRecord {
     // not `waiting` itself: that may be a cached copy, which is written only after the save was queued
     const estimate = this.saved.working(this.saved.fromSave(body), client, lead);
     return this.joining.joinSaved(estimate, drafted, raw);
+  }
+
+  /**
+   * Reads the estimate that another device has made of the same draft, if the user would change nothing in it: Olivia saves a draft
+   * in a garden without network, and an hour later at her desk. Undefined if there is none, or if the client has declined it.
+   */
+  private async savedAlike(
+    body: Payload,
+    read: Read,
+    seen: Payload[],
+  ): Promise<Payload | undefined> {
+    const saved = await this.savedNow(body, read, seen);
+    if (!saved || !isSavedAlike(body, saved)) return undefined;
+    return this.config.estimateStatus(Number(saved.estimate_status)).declined ? undefined : saved;
   }
 
   private async savedNow(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {

@@ -195,11 +195,14 @@ export class RequestSenderService {
     body: Payload,
     round: Round,
   ): Promise<boolean> {
-    const { owner, mark, isTried } = entry.note;
+    const { owner, mark, isTried, followsSave } = entry.note;
     // The user may replace these calls or take them back as long as the server can't have them. So it is noted when one
-    // leaves.
+    // leaves. An e-mail about an estimate must not take its own earlier try for a colleague's.
     const isTryNoted =
-      isReplaceable(entry.item) || isLibraryCopy(path) || path === SyncEndpoints.schedule.book;
+      isReplaceable(entry.item) ||
+      isLibraryCopy(path) ||
+      path === SyncEndpoints.schedule.book ||
+      !!followsSave;
     if (isTryNoted && !(await this.mayLeave(entry, round))) return false;
     const reply = await this.post(entry, path, body).catch((failure) =>
       isTryNoted && !isTried ? this.forgetTry(entry, failure) : Promise.reject(failure),
