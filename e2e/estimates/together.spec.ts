@@ -50,6 +50,14 @@ async function saveNew(office: Office, estimates_service: object[]): Promise<num
   return (await office.ask<{ estimate_id: number }>('/estimates/save', save)).estimate_id;
 }
 
+/** Sends the client an e-mail about an estimate. */
+async function sendTo(office: Office, entityId: number): Promise<void> {
+  const from = 'olivia.hart@example.com';
+  const mail = { from, to: ['ann@example.com'], subject: 'Your estimate', body: 'Hello' };
+  const app_data = { mail: { entityType: 'estimate', entityId } };
+  await office.ask('/templates/sendEmail', { ...mail, app_data });
+}
+
 /** Saves a colleague's change of an estimate, with all of the estimate, as the editor does. */
 async function saveAtDesk(
   office: Office,
@@ -1322,13 +1330,17 @@ test('a tab that was left open on a draft takes over the prices and notes with w
     ...{ ...LEAD, estimate_crew_notes: 'Gate code 9999' },
     estimates_service: [{ ...line, service_price: 600 }],
   });
+  await sendTo(phone, estimate_id);
 
+  await page.getByLabel('Send email').check();
   await page.locator('#estimateSubmit').click();
   await expectTold(page, 'Estimate already exists');
   await answer(page, 'Yes');
   await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
   await expect(page.locator('estimate-line')).toContainText('600.00');
   await expect(notes).toHaveValue('Gate code 9999');
+  // the client has it already
+  await expect(page.getByLabel('Send email')).not.toBeChecked();
   await save(page);
   expect(brief(await read(phone, estimate_id))).toEqual(['Crown cleaning 600']);
 });
@@ -1556,10 +1568,7 @@ for (const isSent of [false, true])
       ...{ ...LEAD, estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 },
       estimates_service: await drafted(),
     });
-    const about = { entityType: 'estimate', entityId: estimate_id };
-    const from = 'olivia.hart@example.com';
-    const mail = { from, to: ['ann@example.com'], subject: 'Your estimate', body: 'Hello' };
-    if (isSent) await laptop.ask('/templates/sendEmail', { ...mail, app_data: { mail: about } });
+    if (isSent) await sendTo(laptop, estimate_id);
 
     await goOnline(context);
     const waiting = page.locator('#usWaiting');

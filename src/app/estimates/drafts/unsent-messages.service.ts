@@ -6,11 +6,15 @@ import { ReplayService } from '../../offline/replay/replay.service';
 import type { Entry, Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { SyncService } from '../../offline/sync.service';
+import { ConfigService } from '../../company/config.service';
 import { EstimateState } from '../estimate-state.service';
+import { allLines } from '../lines/line-order';
 import { chooseAgain, messagesOf } from '../recipients';
+import { isKnown } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { EstimateChanges } from './estimate-changes.service';
 import { EstimateDrafts } from './estimate-drafts.service';
+import type { SavedEstimate } from './opened-estimate';
 import { SavedEstimates } from './saved-estimates.service';
 
 /**
@@ -22,6 +26,7 @@ import { SavedEstimates } from './saved-estimates.service';
 export class UnsentMessages {
   private readonly alert = inject(AlertService);
   private readonly changes = inject(EstimateChanges);
+  private readonly config = inject(ConfigService);
   private readonly drafts = inject(EstimateDrafts);
   private readonly replay = inject(ReplayService);
   private readonly saved = inject(SavedEstimates);
@@ -48,12 +53,22 @@ export class UnsentMessages {
     const isRefused = draft?.isRefused && draft.temporaryId;
     const unsaved = isRefused ? draft : await this.saved.waiting(clientId, leadId);
     if (!unsaved?.isSendEmail && !unsaved?.isSendSms) return;
+    const isNew = isRefused || !save?.body.estimate_id;
+    if (isNew && this.wasSent(estimate, unsaved)) return;
     chooseAgain(estimate, messagesOf(unsaved as WorkingEstimate));
     const entries = save ? messagesAfter(save, waiting) : [];
     if (!entries.length) return;
     this.changes.noteQueuedMessages(estimate);
     this.followed = { estimate, queued: { ...waiting, entries } };
     await this.dropSent();
+  }
+
+  /** Whether another device has saved all of the user's new estimate, and sent it: whoever wants to send it again chooses that. */
+  private wasSent(estimate: WorkingEstimate, { items = [] }: SavedEstimate): boolean {
+    const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
+    const isWhole =
+      items.every(({ tempId }) => known.has(tempId)) && !this.changes.hasChanges(estimate);
+    return isKnown(estimate) && isWhole && !!this.config.estimateStatus(estimate.statusId!).sent;
   }
 
   private async dropSent(): Promise<void> {
