@@ -107,19 +107,28 @@ test('whoever puts work on hold is told for which days its crews are still plann
   await expectTold(page, 'Crews are still planned for this work: 05/06/2031');
 });
 
-test('whoever deletes planned work from its estimate is told for which day its crew is still planned', async ({
-  page,
-  company,
-}) => {
-  await editPlanned(page, company.port);
-  await page.locator('#estimateLineMenu0').click();
-  await press(page, 'Delete');
-  await answer(page, 'Yes');
-  await page.getByRole('button', { name: 'Stump grinding' }).click();
-  await page.locator('#servSave').click();
-  await page.locator('#estimateSubmit').click();
-  await expectTold(page, 'Crews are still planned for this work: 05/06/2031');
-});
+for (const isOnline of [true, false])
+  test(`whoever deletes planned work from its estimate is told for which day its crew is still planned, ${isOnline ? 'with' : 'without'} network`, async ({
+    page,
+    company,
+    context,
+    appUrl,
+  }) => {
+    await editPlanned(page, company.port);
+    await expect(page.locator('estimate-line').first()).toBeVisible();
+    await settled(page);
+    if (!isOnline) await goOffline(context, appUrl);
+    await page.locator('#estimateLineMenu0').click();
+    await press(page, 'Delete');
+    await answer(page, 'Yes');
+    await page.getByRole('button', { name: 'Stump grinding' }).click();
+    await page.locator('#servSave').click();
+    await page.locator('#estimateSubmit').click();
+    await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+    if (!isOnline) await goOnline(context);
+    await expectTold(page, "Not in the crews' planned jobs yet: Stump grinding (05/06/2031)");
+    await expectTold(page, 'Crews are still planned for this work: 05/06/2031');
+  });
 
 test('whoever changes or finishes planned work is told if its jobs lack a line, or have none left to do', async ({
   page,

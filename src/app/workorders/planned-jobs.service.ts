@@ -6,7 +6,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { DateTz, formatDate } from '../core/dates';
 import { inOrder } from '../core/language/language';
 import { areIdsEqual } from '../core/records';
-import { briefNames, type RecordNames } from '../core/text';
+import { briefNames, questionAbout, type RecordNames } from '../core/text';
 import { AskService } from '../offline/ask.service';
 import { ConfigService } from '../company/config.service';
 import { toArray } from '../company/models/raw';
@@ -50,9 +50,10 @@ export class PlannedJobs {
   /**
    * Names the days on which a crew would come for nothing, as no line of its job is left to do. A client calls that they
    * no longer want their roots fed, and that was all that was planned for Tuesday; or a crew has done the work of two
-   * days in one. Lines that were deleted are still named by `event_services`.
+   * days in one. Lines that were deleted are still named by `event_services`. `client`: their name, if the screen doesn't show whose
+   * work it is.
    */
-  async tellNeedless(workorderId: number): Promise<void> {
+  async tellNeedless(workorderId: number, client?: string | null): Promise<void> {
     const jobs = await this.jobsOf(workorderId);
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     const hasNoWork = (job: ScheduleEvent) => {
@@ -61,21 +62,26 @@ export class PlannedJobs {
       const { event_date_time: start, event_state: state } = job;
       return hadLines && isNeedless({ start, state, statuses }, now);
     };
-    this.tell('a.crewsStillPlanned', jobs.filter(hasNoWork));
+    this.tell('a.crewsStillPlanned', jobs.filter(hasNoWork), [], client);
   }
 
   /**
    * Names lines of a work order that are new, or wanted after all, and in none of its planned jobs. A client calls that they want
-   * the stump ground, too: a crew sees only the lines of its job, and would leave without having done it.
+   * the stump ground, too: a crew sees only the lines of its job, and would leave without having done it. `client`: see
+   * `tellNeedless`.
    */
-  async tellMissing(workorderId: number, lines: ServiceModel[]): Promise<void> {
+  async tellMissing(
+    workorderId: number,
+    lines: Pick<ServiceModel, '_id' | 'parentId' | 'items' | 'name'>[],
+    client?: string | null,
+  ): Promise<void> {
     if (!lines.length) return;
     const jobs = await this.jobsOf(workorderId);
     const planned = new Set(jobs.flatMap((job) => toArray(job.event_services).map(Number)));
-    const isPlanned = ({ _id = 0, parentId = 0, items = [] }: ServiceModel): boolean =>
+    const isPlanned = ({ _id = 0, parentId = 0, items = [] }: (typeof lines)[number]): boolean =>
       planned.has(_id) || planned.has(parentId) || items.some(isPlanned);
     const missing = lines.filter((line) => !isPlanned(line)).map(({ name }) => name ?? '');
-    if (missing.length) this.tell('a.notInPlannedJobs', jobs, briefNames(missing));
+    if (missing.length) this.tell('a.notInPlannedJobs', jobs, briefNames(missing), client);
   }
 
   /** Whether a crew is still to come for a work order. */
@@ -107,14 +113,19 @@ export class PlannedJobs {
   }
 
   /** Tells something about planned jobs, and names their days. */
-  tell(key: string, jobs: Pick<ScheduleEvent, 'event_date_time'>[], lines: RecordNames = []): void {
+  tell(
+    key: string,
+    jobs: Pick<ScheduleEvent, 'event_date_time'>[],
+    lines: RecordNames = [],
+    client?: string | null,
+  ): void {
     if (!jobs.length) return;
     const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
     const dates = [...days].map((day) =>
       inOrder(formatDate(this.config, day, 'date'), this.config.lang()),
     );
     const about = lines.length ? `${lines.join(', ')} (${dates.join(', ')})` : dates.join(', ');
-    const text = `${this.translate.instant(key)} ${about}`;
+    const text = questionAbout(`${this.translate.instant(key)} ${about}`, client);
     this.alert.warning({ text, timeout: READING_TIME });
   }
 }

@@ -23,16 +23,19 @@ import type { RawEstimate } from '../../company/models/estimate.model';
 import type { Progress } from '../drafts/draft';
 import { DraftJoining } from '../drafts/draft-joining.service';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
+import { PlannedJobs } from '../../workorders/planned-jobs.service';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
 import { answeredSince, signedSince, statusSince } from '../saving/client-answer';
 import {
   closeSave,
+  declinedIn,
   deletedIn,
   estimateShape,
   isSavedAlike,
   openSave,
+  takesBack,
   totalOf,
   withPlan,
 } from './estimate-shape';
@@ -44,6 +47,7 @@ export class SharedEstimate implements SharedRecord {
   private readonly agreed = inject(AgreedTotals);
   private readonly config = inject(ConfigService);
   private readonly joining = inject(DraftJoining);
+  private readonly planned = inject(PlannedJobs);
   private readonly saved = inject(SavedEstimates);
   private readonly translate = inject(TranslateService);
   private readonly money = new MoneyPipe();
@@ -187,6 +191,23 @@ export class SharedEstimate implements SharedRecord {
     const names = added.map((line) => line.estimate_service_ti_title || line.service_name);
     const name = `${this.translate.instant('e.notInvoiced')}: ${names.join(', ')}`;
     return [{ name, mine: '', theirs: '' }];
+  }
+
+  /** A crew may come for lines that the user has deleted without network, or not know of those that they have added. */
+  async tellAfterWait({ body }: Call, made: Payload, seen: Payload[]): Promise<void> {
+    const workorder = Number(made.workorder_id);
+    // crews can be planned only for an estimate that the server had
+    if (!workorder || !body.estimate_id || seen.some((version) => version.drafted)) return;
+    const copy = await this.saved.copyOf(Number(body.estimate_id));
+    const declined = declinedIn(seen);
+    const added = listIn(body.estimates_service)
+      .filter((line) => !Number(line.service_status) && (!line.id || declined.includes(line.id)))
+      .map((line) => ({
+        _id: Number(line.id) || undefined,
+        name: String(line.estimate_service_ti_title || line.service_name),
+      }));
+    await this.planned.tellMissing(workorder, added, copy?.client?.name);
+    if (takesBack(body, seen)) await this.planned.tellNeedless(workorder, copy?.client?.name);
   }
 
   describe(clash: Clash): ClashText {

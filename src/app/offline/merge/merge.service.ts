@@ -140,6 +140,12 @@ export class MergeService {
     return this.bodyAfterWait(call, seen, this.readNow).catch(() => undefined);
   }
 
+  /** See `SharedRecord.tellAfterWait`. */
+  async tellAfterWait(call: Call, made: Payload, seen: Payload[]): Promise<void> {
+    const record = await this.recordOf(call.path);
+    await record?.tellAfterWait?.(call, made, seen);
+  }
+
   /** See `SharedRecord.taken`. */
   async taken(call: MergedCall, read: Read = this.readNow): Promise<string[] | undefined> {
     const record = await this.recordOf(call.path);

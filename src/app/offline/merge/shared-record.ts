@@ -114,6 +114,11 @@ export interface SharedRecord {
   doubts?(merged: Payload, theirs: Payload, seen: Payload[], call: Call): ClashText[];
   describe(clash: Clash, call: Call): ClashText;
   /**
+   * Tells the user what follows from a call that has waited, once the server has taken it. `made`: what the server has answered.
+   * `seen`: as in `read`.
+   */
+  tellAfterWait?(call: Call, made: Payload, seen: Payload[]): Promise<void>;
+  /**
    * Says why the server has refused a value that no two records may share, such as the number of a tree: gives the values
    * that the other records have. Undefined if that wasn't the reason.
    */

@@ -315,6 +315,8 @@ export class RequestSenderService {
       await this.completeCreation(entry, { path, body }, made, round, hasOtherVersion);
     await this.uploads.redirect(files, save, made);
     await this.letGo([entry], owner);
+    const seen = seenWithServerIds(entry, ids);
+    if (seen.length) void this.merge.tellAfterWait({ path, body }, made, seen).catch(console.error);
   }
 
   /**
