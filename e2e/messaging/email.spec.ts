@@ -114,10 +114,12 @@ test('a letter of the user’s own is theirs: no key sends it, and no template t
   await expectTold(page, 'valid phone number');
   expect(await company.outbox()).toEqual([]);
   await dialog(page).locator('[id^=phoneRemove]').last().click();
+  await add(page, 'SMS to', '7055550143');
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
+  // the town's own number has an extension, so that it receives no text messages
   expect(await company.outbox()).toMatchObject([
-    { kind: 'sms' },
+    { kind: 'sms', to: '7055550143' },
     { subject: 'Monday', mail: { cc: ['nia@example.com'] } },
   ]);
 });

@@ -1,3 +1,4 @@
+import { receivesTexts } from '../formengine/controls/phone/phone-entry';
 import {
   contactsSeen,
   correctedAddress,
@@ -28,8 +29,10 @@ export const recipientsOf = ({ isSendEmail, emails, isSendSms, phones }: Working
   ...(isSendSms ? phones : []),
 ];
 
-const usualAddress = ({ client, lead }: People, member: 'email' | 'phone') =>
-  lead.projectContact?.[member] || client.primaryContact?.[member];
+function usualAddress({ client, lead }: People, member: 'email' | 'phone') {
+  const address = lead.projectContact?.[member] || client.primaryContact?.[member];
+  return member === 'phone' && address && !receivesTexts(address) ? undefined : address;
+}
 
 /** The contact who gets the estimate unless the user chooses others, and all whom they can choose. */
 const reachableOf = (people: People) => ({

@@ -2,6 +2,7 @@ import { shownContact } from '../clients/client-card/shown-contact';
 import type { ClientModel } from '../company/models/client.model';
 import type { ContactModel } from '../company/models/contact.model';
 import { areIdsEqual } from '../core/records';
+import { receivesTexts } from '../formengine/controls/phone/phone-entry';
 import type { MailDetails } from './mail';
 
 /** How a client's contact can be reached. */
@@ -68,5 +69,6 @@ export function presentRecipients(
   const isOfProject = !!lead || entityType === 'client';
   const listed = client.contacts?.map((one) => one[field] ?? '') ?? [];
   const isOutdated = isOfProject || given.some((recipient) => !listed.includes(recipient));
-  return present && isOutdated ? [present] : given;
+  const recipients = present && isOutdated ? [present] : given;
+  return kind === 'phones' ? recipients.filter(receivesTexts) : recipients;
 }

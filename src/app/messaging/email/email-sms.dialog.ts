@@ -23,6 +23,7 @@ import { holdRestartWhile } from '../../core/unsaved';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { WInputComponent } from '../../formengine/controls/input/winput.component';
+import { receivesTexts } from '../../formengine/controls/phone/phone-entry';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
@@ -312,7 +313,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const mail = this.mail();
     this.fill({
       emails: trim(mail.emails),
-      phones: trim(mail.phones),
+      phones: trim(mail.phones).filter(receivesTexts),
       from: trim([mail.from].flat())[0] ?? '',
     });
     const { emails = [], phones = [] } = this.record();
@@ -607,7 +608,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const who = /^(client|estimator)_schedule_appointment$/.exec(label ?? '')?.[1];
     if (!who) return {};
     const { [`${who}Email`]: email, [`${who}Phone`]: phone } = this.record();
-    return { email: { emails: trim([email]) }, sms: { phones: trim([phone]) } };
+    return {
+      email: { emails: trim([email]) },
+      sms: { phones: trim([phone]).filter(receivesTexts) },
+    };
   }
 
   /** Scrolls the text to the top, so that it gets all the room above a keyboard. */

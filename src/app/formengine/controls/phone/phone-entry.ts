@@ -46,6 +46,9 @@ export function plainPhone(text: string): string {
   );
 }
 
+/** Whether a number can receive text messages. One with an extension belongs to a switchboard, which receives none. */
+export const receivesTexts = (phone: string) => !plainPhone(phone).includes('#');
+
 /** Minimum number of digits in a phone number; fewer are only a part of one. */
 const SHORTEST = 7;
 
