@@ -132,6 +132,7 @@ test('a line, the discount and the tax change what the estimate comes to', async
   const wait = (route: Route) => gate.promise.then(() => route.continue());
   await page.route('**/updateDiscount', wait, { times: 1 });
   await change();
+  await expect(sums(page).getByRole('status')).toHaveText('Sending');
   await leaveAndReturn(page);
   gate.resolve();
   await expect(due).toHaveText('$ 1,830.60');

@@ -69,6 +69,9 @@ import { withoutDeclined } from './without-declined';
         <span>{{ -sums.totalPaid | money }}</span>
         <span class="_sum">{{ 'c.totalDue' | translate }}</span>
         <span class="_sum">{{ sums.totalDue | money }}</span>
+        @if (isSending()) {
+          <p class="loading _row" role="status">{{ 'x.sending' | translate }}</p>
+        }
       </section>
     }
   `,
@@ -111,6 +114,8 @@ export class ClientProjectCalculationComponent {
 
   /** Whether a change is being sent, or the sums that follow from it are being loaded. */
   protected readonly isChanging = signal(false);
+  /** Whether the server hasn't answered a change yet, which is lost if the app ends now. */
+  protected readonly isSending = signal(false);
 
   protected readonly recordName = computed(() =>
     this.translate.instant(`c.${this.type()}`).toLocaleLowerCase(),
@@ -157,7 +162,11 @@ export class ClientProjectCalculationComponent {
     const id = this.estimateId()!;
     const seen = this.projects.estimate();
     this.isChanging.set(true);
-    if (await this.isSure(terms, seen)) await change(id, seen);
+    if (await this.isSure(terms, seen)) {
+      this.isSending.set(true);
+      await change(id, seen);
+      this.isSending.set(false);
+    }
     if (areIdsEqual(this.projects.estimate()?._id, id)) await this.projects.load();
     this.isChanging.set(false);
   }
