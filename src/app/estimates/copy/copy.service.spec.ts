@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { startLists } from '../../offline/lists/lists.testing';
+import { RequestQueueService } from '../../offline/queue/request-queue.service';
 import { CopyService } from './copy.service';
 
 it('a copy whose answer is lost is made once, also when the app ends or the network goes; the next one is another', async () => {
@@ -39,4 +40,14 @@ it('a copy that a colleague has deleted since its answer was lost is made anew',
   expect(await app.answer(path, reply)).not.toEqual(first);
   expect(await again).toMatchObject({ reply });
   vi.restoreAllMocks();
+});
+
+it('a copy is not made while the server lacks an earlier change of the estimate', async () => {
+  const app = startLists();
+  app.online.set(false);
+  const save = { client_id: 10010, lead_id: 20010, estimate_id: 30010, estimates_service: [] };
+  await TestBed.inject(RequestQueueService).storeRequestOffline('/estimates/save', 'post', save);
+  app.online.set(true);
+  const { message } = await TestBed.inject(CopyService).copy({ estimate_id: 30010 });
+  expect(message).toBe('a.earlierWorkFirst');
 });

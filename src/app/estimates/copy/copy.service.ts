@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../core/core.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
@@ -6,6 +7,7 @@ import type { RawEstimate } from '../../company/models/estimate.model';
 import { toArray } from '../../company/models/raw';
 import { type Answer, AskService, isGone, mayBeDone } from '../../offline/ask.service';
 import type { CallPath } from '../../offline/calls';
+import { HeldCallsService } from '../../offline/queue/held-calls.service';
 import { MARK } from '../../offline/replay/outcome';
 
 /** A request for a copy. The device has it as long as the server may have made a copy of which the user doesn't know. */
@@ -33,20 +35,25 @@ const REMEMBERED_FOR = 24 * 60 * 60_000;
 @Service()
 export class CopyService {
   private readonly ask = inject(AskService);
+  private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
   private readonly storage = inject(LocalStorageService);
+  private readonly translate = inject(TranslateService);
 
   /**
    * Makes a copy. Olivia gets no answer, closes the dialog or the app, and begins anew: the second request has the
    * idempotency key of the first, so that the client doesn't get two invoices.
    */
   async copy(body: object): Promise<Answer<unknown>> {
+    const path: CallPath = '/estimates/copyFast';
+    // the server copies the estimate as it has it
+    if (!(await this.calls.callForNow(path, { ...body })))
+      return { failure: 'refused', message: this.translate.instant('a.earlierWorkFirst') };
     const last = this.last();
     const isRepeat =
       !!last && Date.now() - last.sentAt < REMEMBERED_FOR && deepEqual(last.body, body);
     const request = isRepeat ? last : { body, mark: this.core.UUID(), sentAt: Date.now() };
     this.storage.set(LAST, request);
-    const path: CallPath = '/estimates/copyFast';
     const answer = await this.ask.post(path, { ...body, [MARK]: request.mark });
     // "offline" says nothing about the request before
     const isKnown = !mayBeDone(answer) && answer.failure !== 'offline';
