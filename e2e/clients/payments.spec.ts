@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { answer, expect, expectTold, FAULT, holdNext, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, FAULT, holdNext, settled, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, saveInEditor, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -309,6 +309,30 @@ test('whoever is back after the app has ended in the middle of a payment is told
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(message).toBeHidden();
   expect((await books.read()).paid).toHaveLength(before + 1);
+});
+
+test('whoever closes a payment that is on its way after a save, and goes on elsewhere, stays there', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20043');
+  await page.locator('#estimateMenu').click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('button', { name: 'Add payment' }).click();
+  await choose(page, 'Payment method', 'Cash');
+  await choose(page, 'Payment account', 'Tree services');
+  await fill(amount(page), '100');
+  const held = holdNext(page, '**/projects/process-payment');
+  await add(page).click();
+  const payment = await held;
+  await dialog(page).getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('link', { name: 'Agenda' }).click();
+  await expect(page).toHaveURL(/agenda/);
+  await payment.continue();
+  await expectTold(page, 'Payment was successfully added');
+  await settled(page);
+  await expect(page).toHaveURL(/agenda/);
 });
 
 test('whoever closes a payment and then confirms it is told that nothing was paid', async ({

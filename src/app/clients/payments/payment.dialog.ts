@@ -139,7 +139,7 @@ export class PaymentModalComponent implements OnInit {
     this.isSending.set(false);
     this.form.clearSubmition();
     // also when the user has closed the dialog meanwhile: the payment has been made
-    if (outcome === 'taken') this.onPaymentAdded()?.();
+    if (outcome === 'taken') this.onPaymentAdded()?.(this.isWanted());
     if (outcome === 'taken') this.close()();
     else if (outcome === 'unanswered') await this.loadDues(projects);
     else if (outcome === 'outdated' && latest) {

@@ -41,7 +41,8 @@ export interface PaymentOptions {
   clientId?: number;
   /** Id of the estimate or invoice that is paid for. */
   entityId?: number;
-  onPaymentAdded?: () => unknown;
+  /** Called once the payment is taken. `isOpen`: whether the user hasn't closed the dialog meanwhile. */
+  onPaymentAdded?: (isOpen: boolean) => unknown;
 }
 
 /** Inputs of the dialog "createInvoice". */

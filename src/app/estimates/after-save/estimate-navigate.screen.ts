@@ -228,7 +228,9 @@ export class EstimateNavigateComponent {
     this.dialogs.openPaymentModal({
       clientId: this.clientId(),
       entityId: kind === 'workorder' ? this.estimateId() : id,
-      onPaymentAdded: () => this.projects.openProfile(kind, this.leadId(), id),
+      // whoever has closed the dialog may be busy with something else
+      onPaymentAdded: (isOpen) =>
+        isOpen ? this.projects.openProfile(kind, this.leadId(), id) : this.load(),
     });
   }
 
