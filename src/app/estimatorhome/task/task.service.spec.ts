@@ -4,6 +4,7 @@ import { settled, startLists } from '../../offline/lists/lists.testing';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { task } from '../../company/models/records.testing';
 import { getFormattedTask } from '../../company/models/task.model';
+import { taskDocument, TaskDocuments } from '../../leads/lead-map/task-documents';
 import { UserService } from '../../signin/user.service';
 import { AgendaTasksService } from '../agenda/agenda-tasks.service';
 import { TaskCache } from '../task-cache.service';
@@ -156,4 +157,26 @@ it('has a change that was refused at first, and taken while the server still ans
   await work.removeSent(entries[0]);
   await answer('/tasks/fetch/70001', { task: { ...task, ...seen } });
   expect((await fetched)?.task_desc).toBe('Fell the elm');
+});
+
+it('frees the time of a task that is cancelled without network, also when its text is corrected after that', async () => {
+  localStorage.clear();
+  const { online } = startLists();
+  const tasks = TestBed.inject(TaskService);
+  const busy = { ...task, task_category: 0, task_assigned_user: 7, task_date_clear: '2026-05-05' };
+  await TestBed.inject(TaskDocuments).mutate(taskDocument(busy));
+  const times = () => tasks.busyTimes(7, '2026-05-05');
+  expect(await times()).toHaveLength(1);
+  online.set(false);
+  const [seen, now] = (['new', 'cancelled'] as const).map((task_status) => ({
+    ...{ task_status, task_desc: '' },
+  }));
+  await tasks.changeState(70001, now, seen);
+  expect(await times()).toEqual([]);
+  const values = {
+    ...{ type: 0, details: 'At the dentist', office_task: false, address: {}, assigned_id: 7 },
+    ...{ start_date: ['2026-05-05'], start_time: '09:00', end_time: '10:00' },
+  };
+  await tasks.save(values, { ...busy, ...now });
+  expect(await times()).toEqual([]);
 });

@@ -69,6 +69,9 @@ interface SaveEnd {
   id?: number;
 }
 
+/** Whether a task with this status is cancelled or done, so that nobody is busy with it. */
+const isOver = (status: unknown): boolean => !!status && status !== 'new';
+
 const isOnlyHere = ({ list, path, note }: Entry) =>
   list === 'requests' && path === CREATE_TASK && !note.isTried;
 
@@ -435,7 +438,8 @@ export class TaskService {
     }
     if (outcome === 'failed') return { outcome };
     // a new task that waits is read from the queue
-    if (id)
+    if (id && isOver(form.status)) await this.times.delete(id);
+    else if (id)
       await this.times.mutate({
         id,
         category_id: form.category,
@@ -467,6 +471,7 @@ export class TaskService {
     });
     if (outcome === 'failed') return outcome;
     await this.cache.change(task_id, (task) => ({ ...task, ...stateIn(saved) }));
+    if (isOver(saved.status)) await this.times.delete(task_id);
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return outcome;
   }
