@@ -78,7 +78,16 @@ it.each<[string, Partial<TaskValues>, string[]]>([
   expect(await questionFor(change)).toEqual(doubts);
 });
 
-it('asks nothing when a visit gets only another text', async () => {
-  const edited = { ass_id: 2, client_id: 5, task_start_date: '2026-06-02 09:00:00' };
-  expect(await questionFor({ details: 'Bring the plans' }, [planned], edited)).toBeUndefined();
+const edited = { ass_id: 2, client_id: 5, task_start_date: '2026-06-02 09:00:00' };
+const done = { ...edited, task_status: 'done' };
+const today = ['2026-06-01'];
+it.each<[string, Partial<TaskValues>, object?]>([
+  ['a visit gets only another text', { details: 'Bring the plans' }, edited],
+  ['a visit that is done goes to somebody else', { assigned_id: 3 }, done],
+  [
+    'somebody is busy by now',
+    { type: 0, start_date: today, start_time: '11:30', end_time: '13:00' },
+  ],
+])('asks nothing when %s', async (_, change, task) => {
+  expect(await questionFor(change, [planned], task)).toBeUndefined();
 });

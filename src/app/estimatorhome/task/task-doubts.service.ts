@@ -32,10 +32,11 @@ export class TaskDoubts {
 
   /** Whether the user wants to save a task with these values. `leads` are those of the chosen client. */
   async isSure(values: TaskValues, leads: LeadModel[], edited?: Raw<Task>): Promise<boolean> {
+    const isToCome = !this.isPast(values) && (!isOver(edited) || isMoved(values, edited));
     const doubts = [
       ...this.aboutDay(values, edited),
-      ...this.aboutAssignee(values),
-      ...(await this.aboutTime(values, edited)),
+      ...(isToCome ? this.aboutAssignee(values) : []),
+      ...(isToCome ? await this.aboutTime(values, edited) : []),
       ...this.aboutPlace(values, leads, edited),
       ...(await this.aboutOthers(values, edited)),
     ];
@@ -49,8 +50,7 @@ export class TaskDoubts {
    * in the agenda otherwise.
    */
   async isPlannedAgain(values: TaskValues, edited: Edited): Promise<boolean> {
-    const isOver = !edited || edited.task_status === 'new' || this.isPast(values);
-    if (isOver || !isMoved(values, edited)) return false;
+    if (!isOver(edited) || this.isPast(values) || !isMoved(values, edited)) return false;
     return this.ask(questionAbout(this.text('a.planTaskAgain'), values.client?.name));
   }
 
@@ -62,8 +62,12 @@ export class TaskDoubts {
     return this.translate.instant(key) as string;
   }
 
-  private isPast({ start_date: [day], start_time }: TaskValues): boolean {
-    return `${day} ${start_time}` < DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 16);
+  /** Whether it is too late for a task: for a visit once it should have begun, for all else once it would be over. */
+  private isPast(values: TaskValues): boolean {
+    const { start_date, start_time, end_time } = values;
+    const time = variantOf(values) === 'client' ? start_time : end_time;
+    const now = DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 16);
+    return `${start_date[0]} ${time}` < now;
   }
 
   private aboutDay(values: TaskValues, edited: Edited): string[] {
@@ -127,6 +131,9 @@ export class TaskDoubts {
     return [`${this.text('a.alsoPlanned')} ${names.join(', ')}`];
   }
 }
+
+/** Whether the edited task is cancelled or done. */
+const isOver = (edited: Edited): boolean => !!edited && edited.task_status !== 'new';
 
 /** Whether the user has given the task another time, or it is new. */
 const isMoved = ({ start_date, start_time }: TaskValues, edited: Edited): boolean =>
