@@ -896,6 +896,9 @@ test('a date is read as people type it, and one that doesn’t exist or isn’t 
     ['month', { ...day, format: 'MM/dd/yyyy' }, '23/3/2027'],
     ['order', { ...day, format: 'yyyy-MM-dd' }, '2/3/2027'],
     ['nowhere', { type: 'datetime' }, '2027-02-30 03:15 PM'],
+    ['part', { ...day, format: 'yyyy-MM-dd' }, '2027-03'],
+    ['year', { ...day, format: 'MM/dd/yyyy' }, '2/3/202'],
+    ['timeless', { type: 'datetime' }, '2027-03-09'],
     ['past', { ...day, format: 'yyyy-MM-dd', datePicker: { minDate: 'moment()' } }, '2026-01-01'],
   ];
   await signIn(page, 'diego.ramos');
@@ -911,8 +914,9 @@ test('a date is read as people type it, and one that doesn’t exist or isn’t 
     await expect(input(key)).toHaveValue(read);
   }
   await page.getByRole('button', { name: 'Send' }).click();
-  await expect(wrong).toHaveCount(4);
-  for (const key of ['month', 'order', 'nowhere', 'past']) await input(key).fill('');
+  const mistaken = typed.filter(([, , , read]) => !read);
+  await expect(wrong).toHaveCount(mistaken.length);
+  for (const [key] of mistaken) await input(key).fill('');
   await page.getByRole('button', { name: 'Send' }).click();
   const { data } = (await sent).postDataJSON();
   expect(data).toMatchObject({

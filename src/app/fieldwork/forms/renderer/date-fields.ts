@@ -88,11 +88,14 @@ function readTypedDates(calendar: flatpickr.Instance, { format, altFormat }: Cal
   });
 }
 
+/** Undefined for what is no full date: "2027-03" would become the first of March, and "2/3/202" a day in the Middle Ages. */
 function readDate(text: string, pattern: string): Date | undefined {
   const date = Utils.moment(inEnglish(text), pattern);
+  const { unusedInput, unusedTokens } = date.parsingFlags();
   // of "2/3/2027", the pattern "YYYY-MM-DD" would leave the 27
-  const isWhole = !date.parsingFlags().unusedInput.some((part) => /[\p{L}\p{N}]/u.test(part));
-  return date.isValid() && isWhole ? date.toDate() : undefined;
+  const isWhole = !unusedInput.some((part) => /[\p{L}\p{N}]/u.test(part));
+  const isFull = date.year() > 999 && !unusedTokens.some((token) => /^[YMDhH]/.test(token));
+  return date.isValid() && isWhole && isFull ? date.toDate() : undefined;
 }
 
 /** Replaces the digits and the halves of the day that an Arabic keyboard writes. */
