@@ -388,3 +388,23 @@ test('a visit without a lead, which would be at another address, is asked about;
   const { task } = await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`);
   expect(task).toMatchObject({ task_status: 'new', task_start: '14:00:00' });
 });
+
+test('a visit is planned also when the user has gone on before they answer the question about it', async ({
+  page,
+  server,
+}) => {
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  await office.ask('/leads/update_lead', { lead_id: 20071, lead_address: '17 Pavilion Way' });
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, '/estimator/task/create?client_id=10014');
+  await start(page).fill('13:00');
+  await settled(page);
+  await save(page).click();
+  const yes = page.getByRole('button', { name: 'Yes', exact: true });
+  await expect(yes).toBeVisible();
+  await page.locator('#usBack').click();
+  await expect(save(page)).toHaveCount(0);
+  const sent = page.waitForRequest('**/tasks/create_task');
+  await yes.click();
+  expect((await sent).postDataJSON()).toMatchObject({ client_id: '10014', start_time: '13:00' });
+});

@@ -191,11 +191,12 @@ export class TaskMutateComponent {
       config.clearSubmition();
       return this.warn(fault);
     }
+    // who goes on to another screen now still gets the task, or their question
+    const seen = config.kept!.seen<Raw<Task> | undefined>();
     const isSure = await this.doubts.isSure(values, this.leads(), task);
-    const isAgain = isSure && (await this.doubts.isPlannedAgain(values, task));
-    if (visit !== this.visit) return;
     if (!isSure) return config.clearSubmition();
-    const save = this.tasks.save(values, config.kept!.seen(), isAgain);
+    const isAgain = await this.doubts.isPlannedAgain(values, task);
+    const save = this.tasks.save(values, seen, isAgain);
     const { outcome, id } = await this.untilSent(save);
     if (outcome === 'failed') return config.clearSubmition();
     config.kept!.end();
