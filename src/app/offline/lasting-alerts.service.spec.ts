@@ -30,6 +30,10 @@ it('a lasting alert comes back with the app and its user until they have closed 
   };
   expect(await seen(change('bob'))).toEqual([]);
   expect(await seen(change('ann'))).toEqual(['#1 → #2']);
+  const replaced = shown[0];
+  alerts().show({ unique: 'numbers', text: '#1 → #3', timeout: 0 });
+  replaced.onClose!();
+  expect(await seen(() => device.start())).toEqual(['#1 → #3']);
   shown[0].onClose!();
   expect(await seen(() => device.start())).toEqual([]);
 });

@@ -61,10 +61,12 @@ export class LastingAlertsService {
 
   private put(owner: string, { about: _, ...alert }: LastingAlert): void {
     const onClose = () => {
+      // the countdown of a brief alert goes on when another one has taken its place
+      if (this.open.get(alert.unique) !== options) return;
       this.open.delete(alert.unique);
       this.keep(owner, alert.unique);
     };
-    const options = { ...alert, onClose };
+    const options: AlertOptions = { ...alert, onClose };
     this.open.set(alert.unique, options);
     void this.alert.show(options);
   }
