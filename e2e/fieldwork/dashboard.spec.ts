@@ -161,6 +161,31 @@ test('working times that cannot be right are refused, and stay as they were type
   await expect(own.getByLabel('Clock out').last()).toHaveValue('00:02');
 });
 
+test('a leader who corrects a forgotten clock-out of yesterday reads that this has clocked out a member today', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'diego.ramos');
+  const office = await new Office(companyPort, 'diego.ramos').signIn();
+  const { data } = await office.get<{ data: FwDashboard }>(`/jobs/dashboard/${daysAgo(0)}`);
+  // yesterday may be a Sunday, or paid already
+  const times = [{ login: '06:58', logout: '00:00', login_id: 41 }];
+  const members = data.members.map((member) => ({ ...member, times }));
+  const headers = { 'access-control-allow-origin': '*' };
+  await page.route(`**/jobs/dashboard/${daysAgo(1)}`, (route) =>
+    route.fulfill({ headers, json: { status: true, data: { ...data, members } } }),
+  );
+  await page.route('**/payroll/setTeamMemberTime', (route) =>
+    route.fulfill({ headers, json: { login_id: 41, total_hrs: 10.2 } }),
+  );
+  await page.getByRole('button', { name: 'Work time' }).click();
+  await chooseDay(page, daysAgo(1));
+  const block = page.getByRole('region', { name: 'Nia Brooks' });
+  await block.getByLabel('Clock out').fill('17:10');
+  await block.getByRole('button', { name: 'Save' }).click();
+  await expectTold(page, 'Clocked out now');
+});
+
 test('a time that is added without network waits, and arrives once', async ({ page, context }) => {
   skipAroundMidnight();
   await signIn(page, 'diego.ramos');

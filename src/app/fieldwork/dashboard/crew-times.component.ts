@@ -9,6 +9,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { newTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
@@ -162,6 +163,7 @@ export class CrewTimesComponent {
     const time = { login, logout, ...(login_id && { login_id }) };
     const seen = { ...known, ...this.typed()[key].seen };
     const outcome = await this.crew.saveTime(member.id, time, seen);
+    if (outcome === 'taken') void this.tellIfClockedOut(member, known);
     if (!this.typed()[key]) return; // the user has opened another day meanwhile
     if (outcome === 'failed') return this.edit(member, key, { updated: true, isSaving: false });
     this.forget(key);
@@ -176,7 +178,18 @@ export class CrewTimesComponent {
     if (!time.login_id) return this.forget(key);
     const question = questionAbout(this.translate.instant('a.removeSelectedTime'), member.name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    if ((await this.crew.deleteTime(member.id, time)) !== 'failed') this.forget(key);
+    const outcome = await this.crew.deleteTime(member.id, time);
+    if (outcome === 'taken') void this.tellIfClockedOut(member, time);
+    if (outcome !== 'failed') this.forget(key);
+  }
+
+  /** Tells the leader if the correction of an earlier day has also ended the time that a member had running today. */
+  private async tellIfClockedOut({ id, name }: CrewMember, before: TimeEntry): Promise<void> {
+    const wentOn = before.logout === '00:00'; // it had no end on that day
+    // the tracker tells users about their own time
+    if (!wentOn || id === this.users.UserId() || !(await this.crew.hasNoTimeToday(id))) return;
+    const text = questionAbout(this.translate.instant('a.memberClockedOut'), name);
+    this.alert.warning(readable(text));
   }
 
   private forget(key: string): void {

@@ -163,6 +163,17 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return this.changeTimes(DELETE_TIME, memberId, { login_id }, { login, logout });
   }
 
+  /**
+   * Whether a member of today's crew has no working time today. Amir forgot to clock out on Monday, and is at work on Tuesday:
+   * when Diego corrects Monday's end, the time that has been running since then ends there too.
+   */
+  async hasNoTimeToday(memberId: number): Promise<boolean> {
+    const today = this.tracker.date();
+    const { data } = await this.ask.get(`/jobs/dashboard/${today}`);
+    const { members } = toFwDashboardData(data, today);
+    return members.some(({ id, times }) => id === memberId && !times.length);
+  }
+
   private async changeTimes(
     path: ComparedPath,
     member: number,

@@ -97,6 +97,17 @@ export function hasBegunAfter(time: string, { date, current_login_row }: Tracker
   return login !== '00:00:00' && `${date}T${login}` > time;
 }
 
+/**
+ * Whether a correction has taken away the running time that the server knew today. Amir forgot to clock out on Monday, and
+ * is at work on Tuesday when Diego enters Monday's end: his work has ended there, and nothing counts since.
+ */
+export function isCorrectedAway(known: TrackerData, now: TrackerData): boolean {
+  const { id, login = '' } = known.current_login_row ?? {};
+  if (!id || known.date !== now.date || !isRunning(known) || isRunning(now)) return false;
+  const isSinceMidnight = login === '00:00:00';
+  return now.logout_time < login || (isSinceMidnight && now.login_time > login);
+}
+
 /** Converts the last known tracker data to today's: figures of an earlier day are reset, but a running time goes on. */
 export function asOf(today: Day, data: TrackerData | null): TrackerData {
   if (data && data.date >= today) return data;

@@ -123,6 +123,55 @@ describe('TrackerService', () => {
     server.expectNone(`${COMPANY}/tracker/2025-03-19`);
   });
 
+  it.each([
+    ['the end of the day before', '00:00:00', {}, 1],
+    [
+      "that, and has added this morning's time",
+      '00:00:00',
+      { login_time: '07:00:00', logout_time: '07:20:00' },
+      1,
+    ],
+    [
+      "today's time by deleting it",
+      '07:00:00',
+      { login_time: '05:00:00', logout_time: '06:00:00' },
+      1,
+    ],
+    [
+      'nothing, but the user clocked out',
+      '07:00:00',
+      { login_time: '05:00:00', logout_time: '07:20:00' },
+      0,
+    ],
+    [
+      'nothing, but the user clocked out after a night',
+      '00:00:00',
+      { login_time: '00:00:00', logout_time: '07:20:00' },
+      0,
+    ],
+  ])(
+    'tells who is clocked out as the leader has corrected %s',
+    async (_, login, corrected, told) => {
+      const running = { ...atWork(login), ...(login === '00:00:00' && { login_time: login }) };
+      await start(running);
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      await comeToFront();
+      await answer(trackerData(corrected));
+      expect(tracker.trackerState()).toBe(false);
+      const alert = expect.objectContaining({ unique: 'tracker', timeout: 0 });
+      expect(tell.mock.calls.filter(([one]) => alert.asymmetricMatch(one))).toHaveLength(told);
+    },
+  );
+
+  it("doesn't tell who has clocked out in the evening on another device", async () => {
+    await start(atWork('07:00:00'));
+    vi.setSystemTime(Date.parse('2025-03-20T06:50:00-04:00'));
+    await open(true, { ...localStorage });
+    const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+    await answer(trackerData({ date: '2025-03-20' }), asked('2025-03-20'));
+    expect([tracker.trackerState(), tell.mock.calls]).toEqual([false, []]);
+  });
+
   it('lets the user clock out after a moment while the server is silent, if the device knows that they are at work', async () => {
     await start(atWork('07:00:00'));
     void tracker.load();

@@ -39,6 +39,7 @@ import {
   elapsedSeconds,
   hasBegunAfter,
   isBeforeWorkHours,
+  isCorrectedAway,
   isRunning,
   TimeFormat,
   TimerRequest,
@@ -527,8 +528,16 @@ export class TrackerService {
     const { data } = await this.server.get<TrackerData>(`/tracker/${this.date()}`);
     const waiting = await this.waiting(before);
     if (!data?.days || turn !== this.turn) return false;
+    const known = this.known();
     this.setData(this.withQueued(data, waiting));
+    if (known && isCorrectedAway(known, this.today())) this.tellCorrected();
     return true;
+  }
+
+  /** Tells a user who may be at work that they have been clocked out. It stays, as the phone may be in a pocket. */
+  private tellCorrected(): void {
+    const text: string = this.translate.instant('a.clockedOutByCorrection');
+    this.lastingAlerts.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
   }
 
   private setData(data: TrackerData): void {
@@ -544,7 +553,8 @@ export class TrackerService {
     // the app may have ended after a clock-in or clock-out was queued, and before it was added here
     const waiting = await this.waiting();
     if (this.known() || !this.config.done()) return;
-    this.known.set(this.withQueued(asOf(this.date(), kept), waiting));
+    // the date of the server's last answer stays, if nothing is added to it
+    this.known.set(waiting.length ? this.withQueued(asOf(this.date(), kept), waiting) : kept);
   }
 
   private forget(): void {
