@@ -386,7 +386,7 @@ describe('the schedule', () => {
     await app.answer(`/schedule/teams/get/${DAY}`, dayWith());
     await app.answer(`/schedule/teams/get/${DAY}`, dayWith()); // to show it
     await figures({ teams: {} });
-    expect([await order, app.told]).toEqual(['failed', []]);
+    expect([await order, app.told]).toEqual(['failed', [expect.stringContaining('x.notSaved')]]);
   });
 
   it("shows a note of a team that works for several days on the next day too, though it wasn't saved yet", async () => {
