@@ -36,7 +36,7 @@ async function plannedAmong(tasks: object[], others: object[] = []) {
       { provide: ClientService, useValue: { fetch: async () => ({ name: 'Ann', tasks, leads }) } },
       { provide: ConfigService, useValue: config },
       { provide: LeadService, useValue: { fetch: async () => ({ clientId: 5 }) } },
-      { provide: TaskService, useValue: {} },
+      { provide: TaskService, useValue: { asChanged: async (all: object[]) => all } },
       { provide: TranslateService, useValue: { instant: String } },
       { provide: UserService, useValue: { users: signal([]), inactiveUsers: signal([]) } },
     ],

@@ -35,8 +35,9 @@ export class PlannedVisits {
   private readonly users = inject(UserService);
 
   /**
-   * The client and the planned visits of a lead, or those with another status. Those of a deleted lead no longer name it, so ask before. A visit that was
-   * booked from the client's profile may name no lead: it is for this one, unless the client has another open project.
+   * The client and the planned visits of a lead, or those with another status. Those of a deleted lead no longer name it, so ask
+   * before. A visit that was booked from the client's profile may name no lead: it is for this one, unless the client has another
+   * open project.
    */
   async of(leadId: number, status: TaskModel['status'] = 'new'): Promise<Planned> {
     const lead = await this.leads.fetch(leadId, false);
@@ -48,7 +49,8 @@ export class PlannedVisits {
     // an estimator may decline the lead at the visit itself
     const isPlanned = (task: TaskModel) =>
       task.status === status && task.startDate > now && isFor(task);
-    return { name: client?.name, visits: client?.tasks?.filter(isPlanned) ?? [] };
+    const tasks = await this.tasks.asChanged(client?.tasks ?? []);
+    return { name: client?.name, visits: tasks.filter(isPlanned) };
   }
 
   /**

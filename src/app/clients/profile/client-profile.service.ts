@@ -4,6 +4,7 @@ import { filter, merge } from 'rxjs';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { TaskService } from '../../estimatorhome/task/task.service';
 import { LeadService } from '../../leads/lead.service';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { ReplayService } from '../../offline/replay/replay.service';
@@ -25,6 +26,7 @@ export class ClientProfileService {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly reader = inject(ProjectReader);
+  private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
@@ -139,6 +141,7 @@ export class ClientProfileService {
         : await this.reader.withStages(found.leads);
       found = { ...found, leads };
     }
+    if (found?.tasks) found = { ...found, tasks: await this.tasks.asChanged(found.tasks) };
     if (this.last !== load) return undefined;
     this.isReading = false;
     this.isMissing.set(!found && !this._client());

@@ -180,3 +180,21 @@ it('frees the time of a task that is cancelled without network, also when its te
   await tasks.save(values, { ...busy, ...now });
   expect(await times()).toEqual([]);
 });
+
+it('has the tasks of a client as the user has changed them without network', async () => {
+  localStorage.clear();
+  const { online } = startLists();
+  const tasks = TestBed.inject(TaskService);
+  const raw = [70001, 70002, 70003].map((task_id) => ({ ...task, task_id }));
+  await TestBed.inject(TaskCache).put(raw, ({ task_id }) => Number(task_id));
+  const listed = raw.map(getFormattedTask);
+  online.set(false);
+  const seen = { task_status: 'new', task_desc: '' } as const;
+  await tasks.changeState(70001, { ...seen, task_status: 'cancelled' }, seen);
+  await tasks.delete(listed[1]);
+  const now = await tasks.asChanged(listed);
+  expect(now.map(({ _id, status }) => [_id, status])).toEqual([
+    [70001, 'cancelled'],
+    [70003, 'new'],
+  ]);
+});

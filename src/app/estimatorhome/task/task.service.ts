@@ -349,6 +349,19 @@ export class TaskService {
     return changes.length ? this.atLeads(changed, before) : changed;
   }
 
+  /** The tasks in a client's record with the user's queued changes, which that record lacks. */
+  async asChanged(tasks: TaskModel[]): Promise<TaskModel[]> {
+    const waiting = await this.work.readToShow();
+    const listed = tasks.map((task) => ({ task_id: task._id, task }));
+    const now = withoutDeleted(listed, waiting).map(async ({ task_id, task }) => {
+      const isChanged = waiting.entries.some(({ body }) => areIdsEqual(body.task_id, task_id));
+      const known = isChanged && (await this.cache.get(task_id));
+      const [changed] = known ? await this.withWaiting([known], waiting) : [];
+      return changed ? getFormattedTask(changed) : task;
+    });
+    return Promise.all(now);
+  }
+
   /** Adds the user's queued changes of leads to the visits, as these are where their leads are. */
   private async atLeads<T extends Raw<Task>>(tasks: T[], before?: Waiting): Promise<T[]> {
     const leads = tasks.flatMap(({ lead }) =>
