@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
 import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -106,6 +107,29 @@ test('a crew is put together, put into order, changed and deleted @wide', async 
   await page.getByRole('button', { name: 'New crew' }).click();
   await button(page, 'Free members').click();
   await expect(button(page, 'Diego Ramos')).toBeVisible();
+});
+
+test('a machine that somebody has reported as unusable is marked in its crew, and among the free ones', async ({
+  page,
+  companyPort,
+}) => {
+  const diego = await new Office(companyPort, 'diego.ramos').signIn();
+  const { data } = await diego.get<{ data: FwDashboard }>(
+    `/jobs/dashboard/${new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format()}`,
+  );
+  const [{ eq_id, name }] = data.equipment as [FwDashboard['equipment'][number]];
+  const request = { eq_id, repair_priority: 1, repair_description: 'No brakes', eq_repair: 'on' };
+  await diego.ask('/equipment/repairs/ajax_create_repair', request);
+
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  await openCrew(page);
+  const outOfService = editor(page).getByText('Out of service');
+  await expect(rows(page).filter({ hasText: 'Out of service' })).toContainText([name]);
+  await button(page, `Delete: ${name}`).click();
+  await expect(outOfService).toHaveCount(0);
+  await button(page, 'Free equipment').click();
+  await expect(button(page, new RegExp(`${name}.*Out of service`))).toBeVisible();
 });
 
 test('a finger scrolls the dialog, and moves a row after a long press', async ({ page }) => {

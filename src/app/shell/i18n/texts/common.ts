@@ -223,5 +223,6 @@ export const commonDictionary = {
   servicesProductsBundles: { en: 'Services / Products / Bundles', sp: 'Servicios / Productos / Paquetes', fr: 'Services / Produits / Forfaits', ar: 'الخدمات / المنتجات / الباقات' },
   selectDate: { en: 'Select date', sp: 'Seleccionar fecha', fr: 'Sélectionner une date', ar: 'تحديد التاريخ' },
   language: { en: 'Language', sp: 'Idioma', fr: 'Langue', ar: 'اللغة' },
+  outOfService: { en: 'Out of service', sp: 'Fuera de servicio', fr: 'Hors service', ar: 'خارج الخدمة' },
   driver: { en: 'Driver', sp: 'Conductor', fr: 'Conducteur', ar: 'السائق' },
 };

@@ -102,6 +102,12 @@ export class TeamEditModalComponent implements OnInit {
     return team && this.schedule.daysOf(team);
   });
   protected readonly freeTools = untracked(this.schedule.freeTools);
+  /** Ids of the machines and tools that can't be used until they are repaired. */
+  protected readonly inRepair = computed(() => {
+    const free = this.freeEquipments() ?? this.schedule.freeEquipments();
+    const known = [...(this.team()?.equipments ?? []), ...free, ...this.freeTools];
+    return new Set(known.filter(({ isRepair }) => isRepair).map(({ _id }) => _id));
+  });
   protected readonly leaders = computed(() => leaderChoices(this.edit(), this.nameOf));
   protected readonly drivers = computed(() => driverChoices(this.edit(), this.nameOf));
   protected readonly rows = computed(() =>
