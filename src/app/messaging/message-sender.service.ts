@@ -5,6 +5,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
+import { questionAbout } from '../core/text';
 import { anyPath, type ReadPath, type WaitingPath } from '../offline/calls';
 import { LastingAlertsService } from '../offline/lasting-alerts.service';
 import { HeldCallsService } from '../offline/queue/held-calls.service';
@@ -265,7 +266,10 @@ export class MessageSenderService {
     if (hasWord(answer)) return answer;
     if (answer.failure !== 'left') {
       const isUnsure = mayBeDone(answer);
-      const text = this.translate.instant(isUnsure ? 'a.maybeNotSentCall' : 'a.notSentCall');
+      const advice = this.translate.instant(isUnsure ? 'a.maybeNotSentCall' : 'a.notSentCall');
+      // after a restart, nothing else says whom to call
+      const { number = [], to = [] } = payload as { number?: string[]; to?: string[] };
+      const text = questionAbout(advice, ...number, ...to);
       // it stays, as who drives off looks at the phone later; at the foot it would lie over the button that tries again
       const position = 'topCenter';
       this.lastingAlerts.show({ type: 'error', text, timeout: 0, position, unique: NOT_SENT });
