@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz } from '../../../core/dates';
+import { FrameService } from '../../../core/frame.service';
 import { startLists } from '../../../offline/lists/lists.testing';
 import { ConfigService } from '../../../company/config.service';
 import { ProjectDecisions } from './project-decisions.service';
@@ -169,6 +170,14 @@ it('deletes nothing that money was paid on, also when it comes after the questio
   await look(5);
   expect([await verdict, asked]).toEqual(['no', ['a.sure']]);
   expect(told).toEqual(['c.invoice 20001-I ($\u00a056.50): a.hasPayments']);
+});
+
+it('says nothing of a deletion whose screen the user has left before the question', async () => {
+  const { decisions, look, asked, told } = start();
+  const verdict = decisions.mayDelete('lead', 20001, 20001, 'a.sure');
+  TestBed.inject(FrameService).leaveScreen();
+  await look();
+  expect([await verdict, asked, told]).toEqual(['no', [], []]);
 });
 
 it('decides nothing without the word of the server', async () => {

@@ -112,6 +112,7 @@ export class ProjectDecisions {
   ): Promise<Verdict> {
     return this.settle(async () => {
       const project = await this.read(leadId, isWanted);
+      if (!isWanted()) return this.cancelled();
       if (typeof project === 'string') return project;
       const { estimate } = project;
       // of a record that is gone the server says so itself
@@ -190,7 +191,7 @@ export class ProjectDecisions {
     }
     const path = `/project/details/${leadId}`;
     const answer = await this.ask.get<ProjectReply>(path);
-    if (!isWanted()) return this.cancelled();
+    if (!isWanted()) return 'no';
     if (answer.data) {
       const { client, lead, estimate } = answer.data;
       const { no, statusId } = this.ux.getFormattedLead(lead);
