@@ -288,6 +288,30 @@ test('whoever closes a payment while the app looks at what is due is told that n
   expect((await books.read()).paid).toEqual(paid);
 });
 
+test('whoever closes a payment that is being sent again reads that it may have been taken before', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, PARTLY_BILLED);
+  await fill(amount(page), '100');
+  await loseAnswer(page, companyPort);
+  await add(page).click();
+  const message = page.getByText(/payment may have been taken/);
+  await expect(message).toBeVisible();
+  await expect(dialog(page)).toContainText('Total due: $ 1,628.90');
+  const held = holdNext(page, '**/clients/details/10017');
+  await add(page).click();
+  const look = await held;
+  await expect(message).toBeHidden();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await look.continue();
+  await expect(message).toBeVisible();
+  expect((await books.read()).paid).toHaveLength(1);
+});
+
 test('whoever is back after the app has ended in the middle of a payment is told, until they send it again', async ({
   page,
   companyPort,

@@ -172,8 +172,9 @@ export class PaymentService {
       if (!isStillDue(shares, now, mayBeTaken ? (entry.amount ?? 0) : undefined))
         return { isOutdated: true };
     }
-    // the user may have closed the dialog because it said that the payment is being sent, so they are told
-    if (!dues.isWanted()) return { failure: 'refused' };
+    // The user may have closed the dialog because it said that the payment is being sent, so they are told. An earlier try may
+    // have been taken all the same.
+    if (!dues.isWanted()) return { failure: repeated ? 'silence' : 'refused' };
     const sent = { mark: this.core.UUID(), ...ids, ...repeated, sentAt: Date.now() };
     this.note(payment, sent);
     form.set(MARK, sent.mark);
