@@ -87,6 +87,7 @@ test('who cancels a copy that has been sent is told that it was made, and gets t
   await source.getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Copy', exact: true }).click();
   const dialog = page.getByRole('dialog').filter({ hasText: 'Lead contact' });
+  await dialog.getByText('Workorder', { exact: true }).click();
   const held = holdNext(page, '**/estimates/copyFast');
   await dialog.getByRole('button', { name: 'Copy', exact: true }).click();
   const copy = await held;
@@ -94,5 +95,5 @@ test('who cancels a copy that has been sent is told that it was made, and gets t
   await expect(dialog).toHaveCount(0);
   await copy.continue();
   await page.getByRole('button', { name: /Amara Diallo.*-E.*\sIt was too late to cancel/ }).click();
-  await expect(page).toHaveURL(/client\/project\/estimate\/\d+$/);
+  await expect(page).toHaveURL(/client\/project\/workorder\/\d+$/);
 });

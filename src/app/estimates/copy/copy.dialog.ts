@@ -151,6 +151,8 @@ export class CopyModalComponent {
     const body = this.body();
     if (!body || this.isCopying()) return;
     this.isCopying.set(true);
+    // a closed dialog forgets what was chosen
+    const [type, clientId] = [this.newType(), this.newClientId()!];
     const answer = (await this.isSureOfTerms()) && (await this.copies.copy(body));
     this.isCopying.set(false);
     if (!answer) return;
@@ -160,8 +162,6 @@ export class CopyModalComponent {
     if (answer.failure || !result) return this.ask.tell(answer);
     this.clients.forgetDetails();
     this.onChange()?.(result.lead_id, result.invoice_id);
-    // a closed dialog has forgotten what was chosen
-    const [type, clientId] = [this.newType(), this.newClientId()!];
     const open = () => this.openProject(type, result.lead_id, result.invoice_id);
     // the user may have closed the dialog and gone on with something else
     if (!this.isWanted()) return this.tellMade(result, clientId, open);
