@@ -170,6 +170,39 @@ test('a crew that sets out without network is told of a corrected address when t
   await expectTold(page, '811 Foundry Street');
 });
 
+test('a crew on its way is told on any screen that the address is corrected, and that the job is gone', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[NEXT];
+  const olivia = await new Office(company.port, 'olivia.hart').signIn();
+  const correct = (lead_address: string) =>
+    olivia.ask('/leads/update_lead', { lead_id: job.lead_id, lead_address });
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  const map = page.waitForEvent('popup');
+  await page.locator('#jobRide').click();
+  await answer(page, 'No');
+  await (await map).close();
+  await expect(state(page)).toHaveText('On my way');
+  await settled(page);
+
+  // the phone ends the app while the navigation is in front
+  await correct('811 Foundry Street');
+  await page.reload();
+  await expectTold(page, '811 Foundry Street');
+
+  await page.goto('/fieldworker/dashboard');
+  await settled(page);
+  await correct('12 Market Lane');
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expectTold(page, '12 Market Lane');
+
+  await olivia.ask('/schedule/event/delete', { id: job.id });
+  await page.goto('/fieldworker/agenda');
+  await expectTold(page, 'There is no such job');
+});
+
 test('a job does not begin when the user has left it while a hanging line was asked for news', async ({
   page,
   context,

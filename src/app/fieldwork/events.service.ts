@@ -6,6 +6,7 @@ import { createMutex } from '../core/mutex';
 import { areIdsEqual, deepClone } from '../core/records';
 import { instantIn } from '../core/zones';
 import { ChangesService } from '../offline/changes.service';
+import { refreshOnReturn } from '../offline/lists/refresh-on-return.effect';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { ReplayService } from '../offline/replay/replay.service';
 import type { Payload } from '../offline/queue/offline-request';
@@ -16,6 +17,7 @@ import { ConfigService } from '../company/config.service';
 import { UserService } from '../signin/user.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { AddedWorkService } from './added-work.service';
+import { ChangedPlanService } from './changed-plan.service';
 import { FormsService } from './forms/forms.service';
 import { withQueuedSummary } from './job/stop-summary';
 import {
@@ -24,6 +26,7 @@ import {
   FINISHED,
   IN_PROGRESS,
   isNightOver,
+  isOnTheWay,
   isUnderWay,
   lastDayOf,
   type JobRecord,
@@ -53,7 +56,7 @@ export class EventsService extends OfflineCrudService {
   private readonly jobs = inject(JobDocumentsStore);
   private readonly forms = inject(FormsService);
   private readonly jobWork = inject(JobWorkService);
-
+  private readonly plan = inject(ChangedPlanService);
   private readonly users = inject(UserService);
 
   private readonly turn = createMutex();
@@ -75,6 +78,7 @@ export class EventsService extends OfflineCrudService {
       this.lookedBackOn = '';
     });
     this.core.on('sync').subscribe(() => void this.refreshFinished().catch(console.error));
+    refreshOnReturn(() => this.refreshRides().catch(console.error), { whileOpen: true });
     inject(ReplayService).refusalOver$.subscribe((entry) => {
       const step = entry.isTaken ? undefined : stepOf(entry);
       const form = entry.list === 'formSubmitted' && !entry.item._submitionId && entry.item._fid;
@@ -186,13 +190,34 @@ export class EventsService extends OfflineCrudService {
     const refresh = async (id: number) => {
       const known = await this.event(id);
       if (known && this.eventsQuery(from, to)(known)) return;
-      const answer = await this.fetch(id, to);
-      if (!isGone(answer) || (await this.canReport(id, answer))) return;
-      await this.jobWork.drop(id);
-      await this.jobs.delete(id);
+      if (!(await this.refreshOrForget(id, to))) await this.jobWork.drop(id);
     };
     // the agenda waits for them
     await Promise.all([...ids].map(refresh));
+  }
+
+  /** Updates the jobs to which the crew is driving. Whichever screen it comes back to, it has to know what the office has changed. */
+  private async refreshRides(): Promise<void> {
+    const isRide = await this.rides();
+    for (const ride of await this.jobs.getMany(isRide))
+      await this.refreshOrForget(ride.id, dateOf(ride));
+  }
+
+  /** Returns a filter for jobs to which the crew is driving. */
+  private async rides(): Promise<(entry: AgendaEntry) => boolean> {
+    const work = await this.jobWork.read();
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    return (entry) => isOnTheWay(entry, work[entry.id], now);
+  }
+
+  /** Updates a job, or deletes it if the crew no longer has it, and returns false. A crew that is driving there is told why. */
+  private async refreshOrForget(id: number, date: string): Promise<boolean> {
+    const answer = await this.fetch(id, date);
+    if (!isGone(answer) || (await this.canReport(id, answer))) return true;
+    const [known, isRide] = [await this.event(id), await this.rides()];
+    if (known && isRide(known)) this.plan.tellGone(pretify(known), answer);
+    await this.jobs.delete(id);
+    return false;
   }
 
   /**
@@ -305,7 +330,8 @@ export class EventsService extends OfflineCrudService {
 
   /**
    * Stores the server's jobs of these days and the company's job forms, and deletes jobs that have left the days. Those that
-   * the user has begun on this device are looked at first, as their work may still have to be reported.
+   * the user has begun on this device are looked at first, as their work may still have to be reported, and those to which the crew
+   * is driving, as it has to know why they have left.
    */
   private async manageForms(
     sent: AgendaEntry[],
@@ -317,14 +343,13 @@ export class EventsService extends OfflineCrudService {
     if (forms) this.forms.setEventForms(forms);
     const ids = new Set(sent.map(({ id }) => Number(id)));
     const known = await this.jobs.getMany(this.eventsQuery(from, to));
-    const missing = known.map(({ id }) => id).filter((id) => !ids.has(id));
-    const work = await this.jobWork.read();
-    const isAtWork = (id: number) => work[id]?.event_state === IN_PROGRESS;
-    await this.jobs.deleteMany(missing.filter((id) => !isAtWork(id)));
-    for (const id of missing.filter(isAtWork)) {
-      const answer = await this.fetch(id, to);
-      if (isGone(answer) && !(await this.canReport(id, answer))) await this.jobs.delete(id);
-    }
+    const missing = known.filter(({ id }) => !ids.has(id));
+    const [work, isRide] = [await this.jobWork.read(), await this.rides()];
+    const isBegun = (entry: AgendaEntry) =>
+      work[entry.id]?.event_state === IN_PROGRESS || isRide(entry);
+    const others = missing.filter((entry) => !isBegun(entry));
+    await this.jobs.deleteMany(others.map(({ id }) => id));
+    for (const { id } of missing.filter(isBegun)) await this.refreshOrForget(id, to);
     await this.keep(sent, asked);
   }
 
@@ -350,14 +375,16 @@ export class EventsService extends OfflineCrudService {
     return this.turn('jobs', async () => {
       const sent = all.filter(({ id }) => (this.answered.get(Number(id)) ?? 0) < asked);
       for (const { id } of sent) this.answered.set(Number(id), asked);
-      const work = await this.jobWork.read();
+      const [work, isRide] = [await this.jobWork.read(), await this.rides()];
       const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
         const [known, ours] = [await this.event(entry.id), work[entry.id]];
         this.addedWork.compare(entry, known);
         // `ours` may lack a time that the other phone has outdated, and that counts all the same
         const event_report = { ...known?.event_report, ...ours?.event_report };
         const joined = (known || ours) && { ...known, ...ours, event_report };
-        return withKnown({ ...entry, id: Number(entry.id) }, joined);
+        const news = withKnown({ ...entry, id: Number(entry.id) }, joined);
+        if (known && isRide(news)) this.plan.tellChanges(pretify(news), pretify(known));
+        return news;
       });
       await this.jobs.mutateMany(await Promise.all(entries));
       await this.jobWork.settle(sent);

@@ -280,6 +280,17 @@ export function isRideOver(ride = '', later = ''): boolean {
   return ride.slice(0, 10) < later.slice(0, 10) && at(later) - at(ride) > LONGEST_RIDE;
 }
 
+/**
+ * Whether a crew is driving to a job at a time `now`. It counts from the tap of its leader, who may not have answered yet whether to
+ * tell the client.
+ */
+export function isOnTheWay(entry: AgendaEntry, work: JobWork | undefined, now: string): boolean {
+  const state = Number(entry.event_state) || 0;
+  const hasSetOut =
+    state === ON_MY_WAY || (state < ON_MY_WAY && work?.tapped === 'ev_start_travel');
+  return hasSetOut && !isRideOver(entry.event_report?.ev_start_travel, now);
+}
+
 const filled = (report: Partial<JobReport> = {}): Partial<JobReport> =>
   Object.fromEntries(Object.entries(report).filter(([, value]) => value !== ''));
 

@@ -2,13 +2,9 @@ import { Component, computed, DestroyRef, effect, inject, signal, untracked } fr
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { READING_TIME } from '../../core/alert/alert.model';
-import { AlertService } from '../../core/alert/alert.service';
 import { briefly } from '../../core/briefly';
 import { CoreService } from '../../core/core.service';
-import { formatDate } from '../../core/dates';
 import { deepEqual } from '../../core/records';
-import { byItsLetters, leftToRight } from '../../core/text';
 import { FrameService } from '../../core/frame.service';
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
@@ -16,6 +12,7 @@ import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { AskService, isGone } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { UxService } from '../../company/ux.service';
+import { ChangedPlanService } from '../changed-plan.service';
 import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
 import { JobMenuService } from './job-menu.service';
 import { JobProfileComponent } from './job-profile.component';
@@ -62,12 +59,11 @@ const CLOSE = 20;
   `,
 })
 export class JobProfilePageComponent {
-  private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly plan = inject(ChangedPlanService);
   private readonly router = inject(Router);
-  private readonly translate = inject(TranslateService);
   protected readonly open = inject(OpenJobService);
 
   private readonly route = inject(ActivatedRoute);
@@ -95,7 +91,7 @@ export class JobProfilePageComponent {
   });
 
   constructor() {
-    inject(FrameService).pageTitle.set(this.translate.instant('f.jobProfile'));
+    inject(FrameService).pageTitle.set(inject(TranslateService).instant('f.jobProfile'));
     const { hideCorners } = inject(UxService);
     hideCorners.set(!this.showSummary);
     this.destroyRef.onDestroy(() => hideCorners.set(false));
@@ -129,7 +125,9 @@ export class JobProfilePageComponent {
     if (this.destroyRef.destroyed) return false;
     if (!failure) void this.locate();
     if (!failure || failure.failure === 'left' || (isQuiet && !isGone(failure))) return true;
-    if (failure.failure !== 'offline') this.ask.tell(failure);
+    const job = this.job();
+    if (job && isGone(failure)) this.plan.tellGone(job, failure);
+    else if (failure.failure !== 'offline') this.ask.tell(failure);
     void this.router.navigateByUrl(AGENDA);
     return false;
   }
@@ -143,20 +141,7 @@ export class JobProfilePageComponent {
     if (!(await this.load(isQuiet))) return false;
     const job = this.job();
     if (!job || job.id !== seen?.id) return false;
-    const { config } = this;
-    const times = `${formatDate(config, job.start)} - ${formatDate(config, job.end, 'time')}`;
-    const { street, city, state, zip } = job.address;
-    const changes = [
-      ...(job.start === seen.start && job.end === seen.end ? [] : [leftToRight(times)]),
-      ...(deepEqual(job.address, seen.address)
-        ? []
-        : [byItsLetters([street, city, state, zip].filter(Boolean).join(', '))]),
-    ];
-    if (!changes.length) return true;
-    const text: string = this.translate.instant('x.changedSinceSeen');
-    // a crew on its way to the former house must not miss it
-    this.alert.warning({ text: `${text} ${changes.join(', ')}`, timeout: READING_TIME });
-    return job.state === IN_PROGRESS;
+    return !this.plan.tellChanges(job, seen) || job.state === IN_PROGRESS;
   }
 
   /**
