@@ -161,12 +161,8 @@ test('working times that cannot be right are refused, and stay as they were type
   await expect(own.getByLabel('Clock out').last()).toHaveValue('00:02');
 });
 
-test('a leader who corrects a forgotten clock-out of yesterday reads that this has clocked out a member today', async ({
-  page,
-  companyPort,
-}) => {
-  await signIn(page, 'diego.ramos');
-  const office = await new Office(companyPort, 'diego.ramos').signIn();
+/** Shows yesterday, when nobody in the leader's crew has clocked out, and enters when Nia did. */
+async function correctYesterday(page: Page, office: Office): Promise<void> {
   const { data } = await office.get<{ data: FwDashboard }>(`/jobs/dashboard/${daysAgo(0)}`);
   // yesterday may be a Sunday, or paid already
   const times = [{ login: '06:58', logout: '00:00', login_id: 41 }];
@@ -183,7 +179,30 @@ test('a leader who corrects a forgotten clock-out of yesterday reads that this h
   const block = page.getByRole('region', { name: 'Nia Brooks' });
   await block.getByLabel('Clock out').fill('17:10');
   await block.getByRole('button', { name: 'Save' }).click();
+}
+
+test('a leader who corrects a forgotten clock-out of yesterday reads that this has clocked out a member today', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await correctYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
   await expectTold(page, 'Clocked out now');
+});
+
+test('a leader who corrects a forgotten clock-out of yesterday is asked about the night, which still counts', async ({
+  page,
+  companyPort,
+}) => {
+  skipAroundMidnight();
+  await signIn(page, 'diego.ramos');
+  const [login, logout] = ['00:00:00', '00:05:00'].map((time) => `${daysAgo(0)}T${time}`);
+  const phone = await new Office(companyPort, 'nia.brooks').signIn();
+  await phone.ask('/tracker/timer', { login, logout });
+  await correctYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await expect(page.getByText(/Nia Brooks.*12:00 AM - 12:05 AM/)).toBeVisible();
+  await answer(page, 'Yes');
+  await expect.poll(async () => (await onServer(page, nia)).times).toEqual([]);
 });
 
 test('a time that is added without network waits, and arrives once', async ({ page, context }) => {

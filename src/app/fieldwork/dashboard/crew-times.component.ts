@@ -9,8 +9,10 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { readable } from '../../core/alert/alert.model';
+import type { Day } from '../../../../server/core/records';
+import { READING_TIME, readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
+import { formatDate } from '../../core/dates';
 import { newTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -18,7 +20,7 @@ import { WInputComponent } from '../../formengine/controls/input/winput.componen
 import { KeptInput } from '../../formengine/kept-input.effect';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
-import { wallClock } from '../tracker/tracker.model';
+import { addDays, wallClock } from '../tracker/tracker.model';
 import {
   CrewMember,
   faultOf,
@@ -38,6 +40,9 @@ interface Typed extends Partial<TimeEntry> {
   updated: boolean;
   isSaving?: boolean;
 }
+
+/** The latest end that can be entered for a day, after which work may go on past midnight. */
+const LAST_MINUTE = '23:59';
 
 const noTime: TimeEntry = { login: '', logout: '' };
 
@@ -154,8 +159,9 @@ export class CrewTimesComponent {
   ): Promise<void> {
     if (this.typed()[key]?.isSaving) return; // a double tap
     const { login, logout } = typed;
+    const date = this.date();
     this.edit(member, key, { login, logout, updated: false });
-    const fault = faultOf(typed, this.date(), wallClock(Date.now(), this.config.timezone()));
+    const fault = faultOf(typed, date, wallClock(Date.now(), this.config.timezone()));
     if (fault) return this.alert.error(this.translate.instant(fault));
 
     this.edit(member, key, { updated: false, isSaving: true });
@@ -163,7 +169,7 @@ export class CrewTimesComponent {
     const time = { login, logout, ...(login_id && { login_id }) };
     const seen = { ...known, ...this.typed()[key].seen };
     const outcome = await this.crew.saveTime(member.id, time, seen);
-    if (outcome === 'taken') void this.tellIfClockedOut(member, known);
+    if (outcome === 'taken') void this.checkDaysAfter(member, date, known, logout);
     if (!this.typed()[key]) return; // the user has opened another day meanwhile
     if (outcome === 'failed') return this.edit(member, key, { updated: true, isSaving: false });
     this.forget(key);
@@ -178,18 +184,45 @@ export class CrewTimesComponent {
     if (!time.login_id) return this.forget(key);
     const question = questionAbout(this.translate.instant('a.removeSelectedTime'), member.name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    const outcome = await this.crew.deleteTime(member.id, time);
-    if (outcome === 'taken') void this.tellIfClockedOut(member, time);
+    const date = this.date();
+    const outcome = await this.crew.deleteTime(member.id, time, date);
+    if (outcome === 'taken') void this.checkDaysAfter(member, date, time);
     if (outcome !== 'failed') this.forget(key);
   }
 
-  /** Tells the leader if the correction of an earlier day has also ended the time that a member had running today. */
-  private async tellIfClockedOut({ id, name }: CrewMember, before: TimeEntry): Promise<void> {
-    const wentOn = before.logout === '00:00'; // it had no end on that day
-    // the tracker tells users about their own time
-    if (!wentOn || id === this.users.UserId() || !(await this.crew.hasNoTimeToday(id))) return;
-    const text = questionAbout(this.translate.instant('a.memberClockedOut'), name);
-    this.alert.warning(readable(text));
+  /**
+   * Looks at what the correction of a day's last time has left on the days after it, if that time had no end on its day. Amir
+   * forgot to clock out on Monday, and Diego enters the end on Tuesday. If Amir has clocked out in the morning, the night still
+   * counts. If he hasn't, he is clocked out now, and may be at work.
+   */
+  private async checkDaysAfter(
+    member: CrewMember,
+    date: Day,
+    before: TimeEntry,
+    end = '',
+  ): Promise<void> {
+    if (before.logout !== '00:00') return;
+    const { id, name } = member;
+    const next = addDays(date, 1);
+    const times = await this.crew.timesOn(next, id);
+    const rest = times?.find(({ login, logout }) => login === '00:00' && logout);
+    if (rest) {
+      if (end === LAST_MINUTE) return; // the night was worked
+      const [day, from, to] = [
+        formatDate(this.config, next, 'date'),
+        ...[rest.login, rest.logout].map((time) => formatDate(this.config, time, 'time')),
+      ];
+      const question = this.translate.instant('a.deleteTimeAfterMidnight');
+      const text = questionAbout(question, name, `${day}, ${from} - ${to}`);
+      const isWrong = await this.alert.confirm(text, { class: '_danger' }, undefined, READING_TIME);
+      if (!isWrong || (await this.crew.deleteTime(id, rest, next)) !== 'taken') return;
+      return this.checkDaysAfter(member, next, rest);
+    }
+    if (id === this.users.UserId()) return; // the tracker tells users about their own time
+    const today = wallClock(Date.now(), this.config.timezone()).slice(0, 10);
+    const timesToday = next === today ? times : await this.crew.timesOn(today, id);
+    if (timesToday?.length !== 0) return;
+    this.alert.warning(readable(questionAbout(this.translate.instant('a.memberClockedOut'), name)));
   }
 
   private forget(key: string): void {

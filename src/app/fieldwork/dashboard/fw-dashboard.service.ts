@@ -159,19 +159,18 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return this.changeTimes(SAVE_TIME, memberId, change, time.login_id ? before : undefined);
   }
 
-  deleteTime(memberId: number, { login_id, login, logout }: TimeEntry): Promise<ChangeOutcome> {
-    return this.changeTimes(DELETE_TIME, memberId, { login_id }, { login, logout });
+  deleteTime(
+    memberId: number,
+    { login_id, login, logout }: TimeEntry,
+    date = this.date(),
+  ): Promise<ChangeOutcome> {
+    return this.changeTimes(DELETE_TIME, memberId, { login_id }, { login, logout }, date);
   }
 
-  /**
-   * Whether a member of today's crew has no working time today. Amir forgot to clock out on Monday, and is at work on Tuesday:
-   * when Diego corrects Monday's end, the time that has been running since then ends there too.
-   */
-  async hasNoTimeToday(memberId: number): Promise<boolean> {
-    const today = this.tracker.date();
-    const { data } = await this.ask.get(`/jobs/dashboard/${today}`);
-    const { members } = toFwDashboardData(data, today);
-    return members.some(({ id, times }) => id === memberId && !times.length);
+  /** A member's times on any day, from the server; undefined if they aren't known, or the member wasn't in the user's crew. */
+  async timesOn(date: Day, memberId: number): Promise<TimeEntry[] | undefined> {
+    const { data } = await this.ask.get(`/jobs/dashboard/${date}`);
+    return toFwDashboardData(data, date).members.find(({ id }) => id === memberId)?.times;
   }
 
   private async changeTimes(
@@ -179,10 +178,11 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     member: number,
     change: object,
     seen?: Payload,
+    date = this.date(),
   ): Promise<ChangeOutcome> {
     const hint = this.data()?.members.find(({ id }) => id === member)?.login_id;
     const isSaving = path === SAVE_TIME && hint;
-    const body = { ...(isSaving && { login_id: hint }), ...change, date: this.date(), member };
+    const body = { ...(isSaving && { login_id: hint }), ...change, date, member };
     const refused = this.refusedChanges(changedTime({ path, body }));
     const outcome = await this.autosave.save({ path, body, seen });
     // a new try of these would undo this change
