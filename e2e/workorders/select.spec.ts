@@ -28,8 +28,16 @@ test('a work order is found by search and filters, and goes to the appointment w
   await page.getByRole('option', { name: 'CL2' }).click();
   await page.keyboard.press('Escape');
   await filters.getByRole('button', { name: 'Apply' }).click();
-  await expect(page.locator('#selectWorkorderFilter .count')).toHaveText('1');
+  const count = page.locator('#selectWorkorderFilter .count');
+  await expect(count).toHaveText('1');
   await expect(found(page)).not.toHaveText('27');
+  await search(page).fill('Diallo');
+  await page.getByRole('button', { name: 'Search without filters' }).click();
+  await expect(rows(page).first()).toBeVisible();
+  await expect(count).toHaveCount(0);
+  // the user's own filters come back for the next search
+  await search(page).fill('');
+  await expect(count).toHaveText('1');
   await search(page).fill('station');
   await expect(found(page)).toHaveText('1');
   await expect(rows(page)).toHaveCount(1);

@@ -77,6 +77,8 @@ export class SelectWorkorderModalComponent {
   readonly close = input.required<() => void>();
 
   protected readonly filters = signal<WorkorderFilters>(this.saved.getFilters(FILTERS));
+  /** The filters that the user has left out of a search. They come back when its text is deleted. */
+  private leftOut?: WorkorderFilters;
   /** The filters while they are edited; undefined when the filter panel is closed. */
   protected readonly edited = signal<WorkorderFilters | undefined>(undefined);
 
@@ -96,7 +98,7 @@ export class SelectWorkorderModalComponent {
     isOutdated: this.store.isOutdated,
     searchAfterWhile: (search: string, pause?: number) => {
       this.store.sought.set(search);
-      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause);
+      this.core.afterWhile(this, () => this.searchFor(search), pause);
     },
   };
   protected readonly idOf = ({ id }: WorkorderRow) => id;
@@ -115,10 +117,22 @@ export class SelectWorkorderModalComponent {
     this.store.filter(this.filters());
   }
 
-  protected filtersChange(filters: WorkorderFilters): void {
+  protected searchUnfiltered(): void {
+    this.filtersChange({ search: this.filters().search }, this.filters());
+  }
+
+  private searchFor(search: string): void {
+    const { leftOut } = this;
+    if (leftOut && !search) this.filtersChange({ ...leftOut, search });
+    else this.filtersChange({ ...this.filters(), search }, leftOut);
+  }
+
+  protected filtersChange(filters: WorkorderFilters, leftOut?: WorkorderFilters): void {
     if (this.destroyRef.destroyed) return;
     this.filters.set(filters);
-    this.saved.storeFilters(filters as WorkorderSelectFilters, FILTERS);
+    this.leftOut = leftOut;
+    const kept = { ...(leftOut ?? filters), search: filters.search };
+    this.saved.storeFilters(kept as WorkorderSelectFilters, FILTERS);
     this.search();
   }
 

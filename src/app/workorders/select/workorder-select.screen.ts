@@ -72,6 +72,8 @@ export class WorkorderSelectComponent {
   private readonly wmap = viewChild(MapComponent);
 
   protected readonly filters = signal<WorkorderFilters>({});
+  /** The filters that the user has left out of a search. They come back when its text is deleted. */
+  private leftOut?: WorkorderFilters;
   protected readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
   /** Whether the screen's stored filters and map position were read. */
   protected readonly isReady = signal(false);
@@ -83,7 +85,7 @@ export class WorkorderSelectComponent {
     isOutdated: this.store.isOutdated,
     searchAfterWhile: (search: string, pause = TYPING_PAUSE) => {
       this.store.sought.set(search);
-      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause);
+      this.core.afterWhile(this, () => this.searchFor(search), pause);
     },
   };
   protected readonly idOf = ({ id }: WorkorderRow) => id;
@@ -103,10 +105,22 @@ export class WorkorderSelectComponent {
     this.destroyRef.onDestroy(() => this.store.stop());
   }
 
-  protected filtersChange(filters: WorkorderFilters): void {
+  protected searchUnfiltered(): void {
+    this.filtersChange({ search: this.filters().search }, this.filters());
+  }
+
+  private searchFor(search: string): void {
+    const { leftOut } = this;
+    if (leftOut && !search) this.filtersChange({ ...leftOut, search });
+    else this.filtersChange({ ...this.filters(), search }, leftOut);
+  }
+
+  protected filtersChange(filters: WorkorderFilters, leftOut?: WorkorderFilters): void {
     if (this.destroyRef.destroyed) return;
     this.filters.set(filters);
-    void this.dataStore.setJson(FILTERS, { owner: this.owner, filters });
+    this.leftOut = leftOut;
+    const kept = { ...(leftOut ?? filters), search: filters.search };
+    void this.dataStore.setJson(FILTERS, { owner: this.owner, filters: kept });
     this.search();
   }
 
