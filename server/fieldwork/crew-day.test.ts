@@ -124,6 +124,16 @@ test('hours are corrected by the leader or the member, and the tracker follows',
   assert.equal((await set(held)).total_hrs, 0.03);
 });
 
+test('a time may follow directly on one that has ended within the same minute, and no second counts twice', async () => {
+  const { server, leader, member } = await withCrew();
+  const helper = await server.as('nia.brooks');
+  const [login, logout] = [`${date}T00:00:00`, `${date}T00:01:20`];
+  await helper.data('/tracker/timer', { login, logout });
+  const data = { login: '00:01', logout: '00:03' };
+  await leader.post('/payroll/setTeamMemberTime', { date, member: nia, data });
+  assert.partialDeepStrictEqual(await member(nia), { times: [{}, data], total_hrs: 0.05 });
+});
+
 test('a forgotten clock-out that came on the next morning is corrected on each of the two days', async () => {
   const { server, leader, member } = await withCrew();
   const helper = await server.as('nia.brooks');

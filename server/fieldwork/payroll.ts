@@ -3,15 +3,16 @@ import { forFieldWorkers } from '../core/access.ts';
 import { addDays, now } from '../core/clock.ts';
 import { type CallRequest, type Domain, Reply, text } from '../core/domain.ts';
 import { dayOf, idOf, objectOf } from '../core/fields.ts';
-import type { Day } from '../core/records.ts';
+import type { DateTime, Day } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { teamsBetween } from '../workorders/schedule.changes.ts';
 import { membersOf } from '../workorders/schedule.rows.ts';
 import { isPaid } from './paydays.ts';
 import type { FwMember } from './records.ts';
-import { clockOf, dateOf, dayTotals, secondsOf, type Shift, shifts } from './shifts.ts';
+import { clockOf, dateOf, dayTotals, later, secondsOf, type Shift, shifts } from './shifts.ts';
 
 const minutes = (clock: string) => clock.slice(0, 5);
+const toTheMinute = (time: DateTime | '') => time.slice(0, 16);
 
 /** A user's working hours on a day. */
 export function hoursOf(
@@ -85,19 +86,22 @@ function setTime(request: CallRequest): Reply {
     new Reply({ login_id, total_hrs: hoursOf(store, member, date).total_hrs });
   const others = store.list(shifts, { user: member }).filter(({ id }) => id !== entry?.id);
   const isSame = (shift: Shift) =>
-    shift.login.slice(0, 16) === login.slice(0, 16) &&
-    shift.logout.slice(0, 16) === logout.slice(0, 16);
+    toTheMinute(shift.login) === toTheMinute(login) &&
+    toTheMinute(shift.logout) === toTheMinute(logout);
   // one that was held on a device may come twice
   const known = entry ? undefined : others.find(isSame);
   if (known) return reply(known.id);
-  if (others.some((shift) => shift.login < logout && login < (shift.logout || now()))) {
+  // The crew sees and types no seconds: a time from 12:00 on may follow one until 12:00:22, and then begins at its end.
+  const ends = others.filter((shift) => shift.login < logout).map((shift) => shift.logout || now());
+  if (ends.some((end) => toTheMinute(login) < toTheMinute(end))) {
     return refused('This overlaps another entry');
   }
+  const begin = ends.reduce(later, login);
 
   const ownLunch = entry && dateOf(entry.login) === date ? entry.lunch : 0;
-  const lunch = Math.min(ownLunch, secondsOf(logout) - secondsOf(login));
+  const lunch = Math.min(ownLunch, secondsOf(logout) - secondsOf(begin));
   if (entry) keepOtherDays(store, entry, date);
-  const times = { login, logout, lunch };
+  const times = { login: begin, logout, lunch };
   const saved = entry
     ? store.change(shifts, entry.id, times)
     : store.add(shifts, { user: member, ...times });
