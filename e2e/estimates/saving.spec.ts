@@ -261,6 +261,30 @@ for (const isEnded of [false, true]) {
   });
 }
 
+test('who sends a new estimate again that has left while they corrected it isn’t asked about their own e-mail', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addBundle(page, 'Bed clean-up');
+  await page.getByLabel('Send email').check();
+  await settled(page);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await save(page);
+  await expect(told(page)).toBeVisible();
+  await page.goBack();
+  await page.getByLabel('Office notes').fill('Gate code 13');
+  await goOnline(context);
+  await expect(page.getByLabel('Send email')).not.toBeChecked();
+  await page.getByLabel('Send email').check();
+  await save(page);
+  await expect.poll(() => server.outbox()).toHaveLength(2);
+});
+
 test('a save sends the messages that the user sees as they tap, also if earlier ones leave just then', async ({
   page,
   context,

@@ -7,7 +7,6 @@ import { MessagesAfterSave } from '../../messaging/messages-after-save.service';
 import { contactsSeen } from '../../messaging/present-recipients';
 import { unwrittenEmail, type UnwrittenMessage } from '../../messaging/unwritten-message';
 import { proposedRecipients } from '../recipients';
-import { isKnown } from '../saving/estimate-payload';
 import { savedSums } from '../saving/saved-sums';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 
@@ -42,7 +41,8 @@ export class EstimateMail {
       total: isPriced ? savedSums(estimate).calculation.total! : null,
       letter: { mail, templates },
       seenContacts: contactsSeen(estimate.client, estimate.lead.projectContact),
-      ...(!isKnown(estimate) && !isInvoice && { lastEmail: null }),
+      // after the first save, the user may have sent one themselves
+      ...(!estimate._id && !isInvoice && { lastEmail: null }),
     };
     void this.messages.takeBack(message).catch(console.error);
     if (isSendEmail && isCustomEmail) {
