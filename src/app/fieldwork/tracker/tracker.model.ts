@@ -98,14 +98,15 @@ export function hasBegunAfter(time: string, { date, current_login_row }: Tracker
 }
 
 /**
- * Whether a correction has taken away the running time that the server knew today. Amir forgot to clock out on Monday, and
- * is at work on Tuesday when Diego enters Monday's end: his work has ended there, and nothing counts since.
+ * Whether the running time has ended by a correction, and not as the user clocked out on another device: its start is another
+ * one, or it is gone. Amir forgot to clock out on Monday, and is at work on Tuesday when Diego enters Monday's end: his work has
+ * ended there, and nothing counts since.
  */
-export function isCorrectedAway(known: TrackerData, now: TrackerData): boolean {
+export function isEndedByCorrection(known: TrackerData, now: TrackerData): boolean {
   const { id, login = '' } = known.current_login_row ?? {};
   if (!id || known.date !== now.date || !isRunning(known) || isRunning(now)) return false;
-  const isSinceMidnight = login === '00:00:00';
-  return now.logout_time < login || (isSinceMidnight && now.login_time > login);
+  const [before, after] = [known, now].map(({ login_time }) => login_time.slice(0, 5));
+  return before !== after || now.logout_time < login;
 }
 
 /** Converts the last known tracker data to today's: figures of an earlier day are reset, but a running time goes on. */

@@ -123,43 +123,33 @@ describe('TrackerService', () => {
     server.expectNone(`${COMPANY}/tracker/2025-03-19`);
   });
 
-  it.each([
-    ['the end of the day before', '00:00:00', {}, 1],
+  const [night, morning, twice] = [
+    { ...atWork('00:00:00'), login_time: '00:00:00' },
+    { ...atWork('07:00:12'), login_time: '07:00:12' },
+    { ...atWork('07:00:12'), login_time: '05:00:12' },
+  ];
+  it.each<[string, Partial<TrackerData>, Partial<TrackerData>, number]>([
+    ["yesterday's end", night, {}, 1],
     [
-      "that, and has added this morning's time",
-      '00:00:00',
+      "yesterday's end and today's time",
+      night,
       { login_time: '07:00:00', logout_time: '07:20:00' },
       1,
     ],
-    [
-      "today's time by deleting it",
-      '07:00:00',
-      { login_time: '05:00:00', logout_time: '06:00:00' },
-      1,
-    ],
-    [
-      'nothing, but the user clocked out',
-      '07:00:00',
-      { login_time: '05:00:00', logout_time: '07:20:00' },
-      0,
-    ],
-    [
-      'nothing, but the user clocked out after a night',
-      '00:00:00',
-      { login_time: '00:00:00', logout_time: '07:20:00' },
-      0,
-    ],
+    ["today's start", morning, { login_time: '06:45:00', logout_time: '07:20:00' }, 1],
+    ["today's second time", twice, { login_time: '05:00:12', logout_time: '06:00:00' }, 1],
+    ['only the end', morning, { login_time: '07:00:00', logout_time: '07:20:00' }, 0],
+    ['nothing after a night', night, { login_time: '00:00:00', logout_time: '07:20:00' }, 0],
   ])(
-    'tells who is clocked out as the leader has corrected %s',
-    async (_, login, corrected, told) => {
-      const running = { ...atWork(login), ...(login === '00:00:00' && { login_time: login }) };
+    'tells who may be at work that they are clocked out, as the leader has corrected %s',
+    async (_, running, corrected, told) => {
       await start(running);
       const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
       await comeToFront();
       await answer(trackerData(corrected));
       expect(tracker.trackerState()).toBe(false);
-      const alert = expect.objectContaining({ unique: 'tracker', timeout: 0 });
-      expect(tell.mock.calls.filter(([one]) => alert.asymmetricMatch(one))).toHaveLength(told);
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      expect(texts.filter((text) => text === 'a.clockedOutByCorrection')).toHaveLength(told);
     },
   );
 

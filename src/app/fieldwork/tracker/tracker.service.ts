@@ -39,7 +39,7 @@ import {
   elapsedSeconds,
   hasBegunAfter,
   isBeforeWorkHours,
-  isCorrectedAway,
+  isEndedByCorrection,
   isRunning,
   TimeFormat,
   TimerRequest,
@@ -530,7 +530,7 @@ export class TrackerService {
     if (!data?.days || turn !== this.turn) return false;
     const known = this.known();
     this.setData(this.withQueued(data, waiting));
-    if (known && isCorrectedAway(known, this.today())) this.tellCorrected();
+    if (known && isEndedByCorrection(known, this.today())) this.tellCorrected();
     return true;
   }
 
