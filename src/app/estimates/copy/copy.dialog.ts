@@ -153,7 +153,7 @@ export class CopyModalComponent {
     this.isCopying.set(true);
     // a closed dialog forgets what was chosen
     const [type, clientId] = [this.newType(), this.newClientId()!];
-    const answer = (await this.isSureOfTerms()) && (await this.copies.copy(body));
+    const answer = (await this.isSureOfTerms()) && (await this.copies.copy(body, this.isWanted));
     this.isCopying.set(false);
     if (!answer) return;
 

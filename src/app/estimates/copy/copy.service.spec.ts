@@ -51,3 +51,13 @@ it('a copy is not made while the server lacks an earlier change of the estimate'
   const { message } = await TestBed.inject(CopyService).copy({ estimate_id: 30010 });
   expect(message).toBe('a.earlierWorkFirst');
 });
+
+it('a copy that was cancelled before it could be sent is not made', async () => {
+  const app = startLists();
+  let isOpen = true;
+  const copied = TestBed.inject(CopyService).copy({ estimate_id: 30011 }, () => isOpen);
+  isOpen = false;
+  expect(await copied).toEqual({ failure: 'left' });
+  expect(app.told).toEqual([expect.stringContaining('x.notSaved')]);
+  app.server.expectNone(({ url }) => url.endsWith('/estimates/copyFast'));
+});

@@ -42,9 +42,10 @@ export class CopyService {
 
   /**
    * Makes a copy. Olivia gets no answer, closes the dialog or the app, and begins anew: the second request has the
-   * idempotency key of the first, so that the client doesn't get two invoices.
+   * idempotency key of the first, so that the client doesn't get two invoices. `isWanted`: whether the user still wants the copy
+   * when earlier changes of the estimate have been sent.
    */
-  async copy(body: object): Promise<Answer<unknown>> {
+  async copy(body: object, isWanted = () => true): Promise<Answer<unknown>> {
     const path: CallPath = '/estimates/copyFast';
     // the server copies the estimate as it has it
     if (!(await this.calls.callForNow(path, { ...body })))
@@ -52,13 +53,18 @@ export class CopyService {
     const last = this.last();
     const isRepeat =
       !!last && Date.now() - last.sentAt < REMEMBERED_FOR && deepEqual(last.body, body);
+    if (!isWanted()) {
+      // the first try may have made it
+      if (!isRepeat) this.ask.tellCancelled('c.copy');
+      return { failure: 'left' };
+    }
     const request = isRepeat ? last : { body, mark: this.core.UUID(), sentAt: Date.now() };
     this.storage.set(LAST, request);
     const answer = await this.ask.post(path, { ...body, [MARK]: request.mark });
     // "offline" says nothing about the request before
     const isKnown = !mayBeDone(answer) && answer.failure !== 'offline';
     if (isKnown && this.last()?.mark === request.mark) this.storage.removeItem(LAST);
-    return isRepeat && (await this.isDeleted(answer)) ? this.copy(body) : answer;
+    return isRepeat && (await this.isDeleted(answer)) ? this.copy(body, isWanted) : answer;
   }
 
   /** Whether a colleague has deleted the copy that the answer to a repeat names: the server answers as at first. */
