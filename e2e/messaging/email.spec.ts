@@ -363,6 +363,33 @@ test('a letter that waits for the network or for a signature goes to the contact
   await expect.poll(recipients).toEqual(['jamal@example.com', 'carter@example.com']);
 });
 
+test('a letter that waits goes to the address that the user corrects without network', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  await stepTo(page, '/estimator/client/profile/10047');
+  await expect(page.getByRole('button', { name: 'Edit contact' })).toBeVisible();
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText('Jamal Carter');
+  await settled(page);
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  await stepTo(page, '/estimator/client/profile/10047');
+  await page.getByRole('button', { name: 'Edit contact' }).click();
+  const contact = page.getByRole('dialog');
+  await contact.getByLabel('Email').fill('carter@example.com');
+  await contact.locator('#saveBtn').click();
+  await expect(contact).toBeHidden();
+  await goOnline(context);
+  await expect
+    .poll(async () => (await company.outbox()).map(({ to }) => to))
+    .toEqual(['carter@example.com']);
+});
+
 test('an e-mail that bounces comes back, and refused numbers are named', async ({
   page,
   company,

@@ -9,10 +9,13 @@ import {
 } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/queue/offline-request';
+import { idOf, serverName } from '../offline/queue/temporary-ids';
+import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { noneIfRefused, Refused } from '../offline/replay/outcome';
 import { DateFormatPipe } from '../company/format/date-format.pipe';
 import { MoneyPipe } from '../company/format/money.pipe';
-import type { RawClient } from '../company/models/client.model';
+import { waitingChanges } from '../clients/waiting-clients';
+import type { ClientModel, RawClient } from '../company/models/client.model';
 import { getFormattedContact, type RawContact } from '../company/models/contact.model';
 import { type RawEstimate, sumOf } from '../company/models/estimate.model';
 import { toArray } from '../company/models/raw';
@@ -48,6 +51,7 @@ export class SharedLetter implements SharedRecord {
   private readonly dates = new DateFormatPipe();
   private readonly money = new MoneyPipe();
   private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
 
   readonly kind = 'decision';
   readonly shape = {
@@ -56,16 +60,26 @@ export class SharedLetter implements SharedRecord {
 
   async read(call: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
     const found = await this.readText(call, read, seen);
-    return found && { ...found, presentContacts: await this.readContacts(call, read, seen) };
+    return found && { ...found, ...(await this.readContacts(call, read, seen)) };
   }
 
-  /** Reads the client's contacts, if the user may see them. */
+  /**
+   * Reads the client's contacts, if the user may see them, with the user's own corrections: Olivia hears at the door that the address
+   * is wrong, and corrects it on the phone on which the letter waits.
+   */
   private async readContacts({ body }: MergedCall, read: Read, seen: Payload) {
     const { seenContacts, letter } = seen as LetterBasis;
-    const id = mailIn(body).clientId ?? letter.mail.clientId;
+    const id = Number(mailIn(body).clientId ?? letter.mail.clientId);
     if (!seenContacts?.length || !id || isTemporaryId(id)) return undefined;
+    const before = await this.work.readToShow();
     const client = await read<{ data?: RawClient }>(`/clients/details/${id}`).catch(noneIfRefused);
-    return toArray(client?.data?.contacts as RawContact[]).map(getFormattedContact);
+    const contacts = toArray(client?.data?.contacts as RawContact[]).map(getFormattedContact);
+    const waiting = await this.work.readToShow(before);
+    const nameOf = (_id: unknown) => serverName(`contact_${_id}`, waiting.ids);
+    return {
+      seenContacts: seenContacts.map((one) => ({ ...one, _id: Number(idOf(nameOf(one._id))) })),
+      presentContacts: waitingChanges(waiting)({ _id: id, contacts } as ClientModel).contacts,
+    };
   }
 
   private async readText(
