@@ -225,6 +225,12 @@ export const toldOn = (page: Page): Promise<string[]> =>
 export const expectTold = (page: Page, text: string): Promise<void> =>
   expect.poll(() => toldOn(page)).toContainEqual(expect.stringContaining(text));
 
+/** Says yes when the app asks about a visit before it saves it: by the hour of the test, its time may be past. */
+export const saveAllTheSame = (page: Page): Promise<void> =>
+  page.addLocatorHandler(page.getByText('Save it all the same?'), () =>
+    page.getByRole('button', { name: 'Yes', exact: true }).click(),
+  );
+
 /** The frame's note that there is no network. A screen that couldn't be loaded says the same in its own place. */
 export const offlineNote = (page: Page): Locator =>
   page.locator('.top-note').filter({ hasText: 'No internet connection' });

@@ -7,6 +7,7 @@ import {
   expectTold,
   holdNext,
   offlineNote,
+  saveAllTheSame,
   settled,
   signIn,
   test,
@@ -182,6 +183,7 @@ test('who gives a lead to a colleague reads which visit stays, and who plans one
   await page.getByRole('option', { name: 'Marcus Lind' }).click();
   await expectTold(page, 'Planned visits stay with: Olivia Hart (Appointment');
 
+  await saveAllTheSame(page);
   await page.goto('/estimator/client/project/lead/20068');
   await menu('Add task');
   const save = page.locator('#formButton_submit');
@@ -191,8 +193,7 @@ test('who gives a lead to a colleague reads which visit stays, and who plans one
   const declined = { lead_id: 20068, status_id: 4, lead_reason_status_id: 1 };
   await office.ask('/leads/update_status', declined);
   await save.click();
-  await expect(page.getByText('Also planned for this lead: Appointment')).toBeVisible();
-  await answer(page, 'Yes');
+  await expect(save).toHaveCount(0);
   await expectTold(page, 'The status is now: No go');
 });
 

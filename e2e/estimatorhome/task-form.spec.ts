@@ -2,7 +2,15 @@ import type { Page } from '@playwright/test';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { beAway } from '../device.ts';
-import { expect, expectTold, offlineNote, settled, signIn, test } from '../fixtures.ts';
+import {
+  expect,
+  expectTold,
+  offlineNote,
+  saveAllTheSame,
+  settled,
+  signIn,
+  test,
+} from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -57,6 +65,7 @@ async function addLead(page: Page, description: string): Promise<void> {
 test('a task for a lead that is made on the way becomes one of each other kind', async ({
   page,
 }) => {
+  await saveAllTheSame(page);
   await signIn(page, 'olivia.hart');
   await openForm(page);
   await start(page).fill('13:00');
@@ -141,6 +150,7 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   appUrl,
   companyPort,
 }) => {
+  await saveAllTheSame(page);
   await signIn(page, 'olivia.hart');
   // the cache is filled
   await stepTo(page, '/estimator/agenda');
@@ -178,7 +188,6 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   await choose(page, 'Task category', 'Busy');
   await start(page).fill('16:00');
   await save(page).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
   await expect(save(page)).toHaveCount(0);
   await stepTo(page, '/estimator/task/70018');
   await expect(page.locator('#taskCategory')).toHaveText('Busy');

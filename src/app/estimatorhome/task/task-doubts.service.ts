@@ -70,8 +70,10 @@ export class TaskDoubts {
     return `${start_date[0]} ${time}` < now;
   }
 
+  /** A client would wait in vain. What was done at the office is often entered later. */
   private aboutDay(values: TaskValues, edited: Edited): string[] {
-    if (!this.isPast(values) || !isMoved(values, edited)) return [];
+    const isVisit = variantOf(values) === 'client';
+    if (!isVisit || !this.isPast(values) || !isMoved(values, edited)) return [];
     const when = `${values.start_date[0]} ${values.start_time}`;
     return [`${formatDate(this.config, when)}: ${this.text('a.timeIsPast')}`];
   }
