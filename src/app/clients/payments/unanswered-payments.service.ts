@@ -48,11 +48,12 @@ export class UnansweredPayments {
     send: () => Promise<T>,
   ): Promise<T> {
     return this.inTurn('payment', async () => {
-      // the user has seen to an earlier try
-      this.lastingAlerts.close(alertOf(noted.payment));
       this.keep([...this.without(noted), noted]);
       const answer = await send();
       if (answer.failure !== 'left') this.keep(this.without(noted));
+      // without network, nobody knows more of an earlier try than before
+      if (!['left', 'offline'].includes(answer.failure ?? ''))
+        this.lastingAlerts.close(alertOf(noted.payment));
       return answer;
     });
   }
