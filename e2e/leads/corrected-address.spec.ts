@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { addDays, today } from '../../server/core/clock.ts';
 import { Books } from '../clients/books.ts';
+import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { changeConfiguration } from '../configuration.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Estimate } from '../../server/estimates/records.ts';
@@ -84,6 +85,53 @@ test('a visit is where its lead is, also after a correction that waits for the n
   await context.setOffline(false);
   await expect(page.locator('.map-note')).toHaveText('Leads: 1Tasks: 1Users: 3');
   await expect.poll(() => reminderOf(office, visit)).toContain('118 Foundry Street');
+});
+
+test('a new client’s visit that waits goes to the corrected address of its lead', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/create');
+  await expect(next(page)).toBeVisible();
+  await settled(page);
+  await goOffline(context, appUrl);
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await create(page).click();
+  await expect(page).toHaveURL(/client\/profile\/\d{13}/);
+  const client = /\d{13}/.exec(page.url())![0];
+  const moveTo = async (street: string) => {
+    await page.goto('/estimator/lead/list');
+    await page.locator('#leadList .lead').first().getByRole('button', { name: 'Menu' }).click();
+    await choose(page, 'Edit');
+    await page.getByRole('textbox', { name: 'Street' }).fill(street);
+    await choose(page, 'Apply');
+  };
+  await moveTo('81 Forest Road');
+  await answer(page, 'No'); // the client lives elsewhere
+  await page.goto(`/estimator/task/create?client_id=${client}`);
+  await page.getByRole('combobox', { name: 'Lead', exact: true }).click();
+  await page.getByRole('option', { name: /81 Forest Road|Two ash trees/ }).click();
+  await page.getByLabel('Start time').fill('13:00');
+  await page.locator('#formWTextarea_details').fill('See the ash');
+  await page.locator('#formButton_submit').click();
+  await expect(page.locator('#formButton_submit')).toHaveCount(0);
+  await moveTo('83 Forest Road');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await settled(page);
+
+  await goOnline(context);
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const days = `${today()}/${addDays(today(), 1)}`;
+  const placesOfVisits = async () =>
+    (await office.get<{ data: Task[] }>(`/leads/agenda/${days}`)).data.flatMap((visit) =>
+      visit.task_desc === 'See the ash' ? visit.task_address : [],
+    );
+  await expect.poll(placesOfVisits).toEqual(['83 Forest Road']);
 });
 
 test('the crew is led to the corrected address, which a colleague had changed too', async ({

@@ -204,7 +204,10 @@ export class MovedProjects {
    */
   private takeVisits(client: ClientModel, leadId: number, now: AddressInfo): Promise<unknown> {
     const visits = this.visitsOf(client, leadId);
-    return Promise.all(visits.map((visit) => this.tasks.move(visit, client, now)));
+    return Promise.all([
+      this.tasks.moveUnsent(leadId, now),
+      ...visits.map((visit) => this.tasks.move(visit, client, now)),
+    ]);
   }
 
   /** Whether a crew is still to come, although all lines are invoiced: some clients pay in full before the work. */

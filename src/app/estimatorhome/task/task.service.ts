@@ -17,7 +17,7 @@ import { mergeThree } from '../../offline/merge/three-way';
 import { type Payload, snapshot } from '../../offline/queue/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/queue/request-queue.service';
-import { type Call, withServerIds } from '../../offline/queue/temporary-ids';
+import { type Call, serverName, withServerIds } from '../../offline/queue/temporary-ids';
 import { type Entry, isRefused, type Note, type Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { type Answer, AskService, isGone } from '../../offline/ask.service';
@@ -222,6 +222,22 @@ export class TaskService {
     };
     const payload = taskPayload(values, { task_id: visit._id, task_status: visit.status });
     return this.track(visit._id, this.sendPlace({ ...payload, ...placeBody(place) }));
+  }
+
+  /**
+   * Brings a lead's new visits that still wait to the corrected address of the lead. Those for a new client are in no record of the
+   * client yet.
+   */
+  async moveUnsent(leadId: number, place: Place): Promise<void> {
+    const { entries, ids } = await this.work.readToShow();
+    const nameOf = (id: unknown) => serverName(`lead_${id}`, ids);
+    for (const { list, path, body, item } of entries) {
+      if (list !== 'requests' || path !== CREATE_TASK || nameOf(body.lead_id) !== nameOf(leadId))
+        continue;
+      await this.queue.editRequest(item.id, ({ obj }) => ({
+        obj: { ...obj, ...placeBody(place) },
+      }));
+    }
   }
 
   /**
