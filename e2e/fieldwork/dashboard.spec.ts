@@ -2,12 +2,13 @@ import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import type { Team } from '../../server/workorders/records.ts';
 import { beAway } from '../device.ts';
-import { answer, expect, expectTold, offlineNote, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, offlineNote, signIn, test, toldOn } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { skipAroundMidnight } from './midnight.ts';
 
 const [diego, nia, amir] = [4, 5, 8];
+const headers = { 'access-control-allow-origin': '*' };
 
 /** The date some days ago, in the company's time zone. */
 function daysAgo(days: number): string {
@@ -41,6 +42,14 @@ const onServer = (page: Page, id: number, date = daysAgo(0)) =>
     },
     [id, date] as const,
   );
+
+/** Adds a third member to today's crew. */
+async function addAmir(port: number): Promise<void> {
+  const office = await new Office(port, 'olivia.hart').signIn();
+  const { teams } = await office.get<{ teams: Team[] }>(`/schedule/teams/get/${daysAgo(0)}`);
+  const [{ team_id }] = teams;
+  await office.ask('/schedule/team/update', { team_id, team_members: [diego, amir, nia] });
+}
 
 test('expenses that are typed without network arrive for their day, beside those of another device; a refusal brings the old ones back', async ({
   page,
@@ -93,10 +102,7 @@ test('the expenses that a leader has unfolded stay those of the same member when
     page.getByRole('button', { name }),
   );
   await own.click();
-  const office = await new Office(companyPort, 'olivia.hart').signIn();
-  const { teams } = await office.get<{ teams: Team[] }>(`/schedule/teams/get/${daysAgo(0)}`);
-  const [{ team_id }] = teams;
-  await office.ask('/schedule/team/update', { team_id, team_members: [diego, amir, nia] });
+  await addAmir(companyPort);
   await beAway(page, 1, false);
   await expect(added).toHaveAttribute('aria-expanded', 'false');
   await expect(own).toHaveAttribute('aria-expanded', 'true');
@@ -161,13 +167,12 @@ test('working times that cannot be right are refused, and stay as they were type
   await expect(own.getByLabel('Clock out').last()).toHaveValue('00:02');
 });
 
-/** Shows yesterday, when nobody in the leader's crew has clocked out, and enters when Nia did. */
-async function correctYesterday(page: Page, office: Office): Promise<void> {
+/** Shows yesterday, when nobody in the leader's crew has clocked out. */
+async function showYesterday(page: Page, office: Office): Promise<void> {
   const { data } = await office.get<{ data: FwDashboard }>(`/jobs/dashboard/${daysAgo(0)}`);
   // yesterday may be a Sunday, or paid already
   const times = [{ login: '06:58', logout: '00:00', login_id: 41 }];
   const members = data.members.map((member) => ({ ...member, times }));
-  const headers = { 'access-control-allow-origin': '*' };
   await page.route(`**/jobs/dashboard/${daysAgo(1)}`, (route) =>
     route.fulfill({ headers, json: { status: true, data: { ...data, members } } }),
   );
@@ -176,18 +181,51 @@ async function correctYesterday(page: Page, office: Office): Promise<void> {
   );
   await page.getByRole('button', { name: 'Work time' }).click();
   await chooseDay(page, daysAgo(1));
-  const block = page.getByRole('region', { name: 'Nia Brooks' });
+}
+
+async function enterEnd(page: Page, member: string): Promise<void> {
+  const block = page.getByRole('region', { name: member });
   await block.getByLabel('Clock out').fill('17:10');
   await block.getByRole('button', { name: 'Save' }).click();
 }
 
-test('a leader who corrects a forgotten clock-out of yesterday reads that this has clocked out a member today', async ({
+test('a leader who corrects forgotten clock-outs of yesterday reads who is clocked out by that today', async ({
   page,
   companyPort,
 }) => {
+  await addAmir(companyPort);
+  const office = await new Office(companyPort, 'diego.ramos').signIn();
+  const { data } = await office.get<{ data: FwDashboard }>(`/jobs/dashboard/${daysAgo(0)}`);
+  // Amir has clocked out in the morning, and Diego has deleted that time
+  let atWork = [nia];
+  const running = [{ login: '00:00', logout: '', login_id: 41 }];
+  await page.route(`**/jobs/dashboard/${daysAgo(0)}`, (route) => {
+    const members = data.members.map((one) => ({
+      ...one,
+      times: atWork.includes(one.id) ? running : [],
+    }));
+    return route.fulfill({ headers, json: { status: true, data: { ...data, members } } });
+  });
   await signIn(page, 'diego.ramos');
-  await correctYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await showYesterday(page, office);
+  atWork = [];
+  const isAsked = page.waitForResponse(`**/jobs/dashboard/${daysAgo(0)}`);
+  await enterEnd(page, 'Amir Saleh');
+  await isAsked;
+  await enterEnd(page, 'Nia Brooks');
   await expectTold(page, 'Clocked out now');
+  const told = (await toldOn(page)).filter((text) => text.includes('Clocked out now'));
+  expect(told).toEqual([expect.stringContaining('Nia Brooks')]);
+
+  atWork = [amir];
+  await chooseDay(page, daysAgo(0));
+  await page.route('**/payroll/delTeamMemberTime', (route) =>
+    route.fulfill({ headers, json: { total_hrs: 0 } }),
+  );
+  const block = page.getByRole('region', { name: 'Amir Saleh' });
+  await block.getByRole('button', { name: 'Delete' }).click();
+  await answer(page, 'Yes');
+  await expect(page.getByText(/Amir Saleh.*Clocked out now/s)).toBeVisible();
 });
 
 test('a leader who corrects a forgotten clock-out of yesterday is asked about the night, which still counts', async ({
@@ -199,7 +237,8 @@ test('a leader who corrects a forgotten clock-out of yesterday is asked about th
   const [login, logout] = ['00:00:00', '00:05:00'].map((time) => `${daysAgo(0)}T${time}`);
   const phone = await new Office(companyPort, 'nia.brooks').signIn();
   await phone.ask('/tracker/timer', { login, logout });
-  await correctYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await showYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await enterEnd(page, 'Nia Brooks');
   await expect(page.getByText(/Nia Brooks.*12:00 AM - 12:05 AM/)).toBeVisible();
   await answer(page, 'Yes');
   await expect.poll(async () => (await onServer(page, nia)).times).toEqual([]);

@@ -201,9 +201,14 @@ export class CrewTimesComponent {
     before: TimeEntry,
     end = '',
   ): Promise<void> {
-    if (before.logout !== '00:00') return;
     const { id, name } = member;
+    // without an end, today's part of the night includes the morning, when the member may have come to work
+    const isDeletedNight = before.login === '00:00' && !before.logout && !end;
+    if (isDeletedNight) return this.tellClockedOut(member);
+    if (before.logout !== '00:00') return;
     const next = addDays(date, 1);
+    const today = wallClock(Date.now(), this.config.timezone()).slice(0, 10);
+    const wasClockedOut = await this.crew.hadNoTime(today, id);
     const times = await this.crew.timesOn(next, id);
     const rest = times?.find(({ login, logout }) => login === '00:00' && logout);
     if (rest) {
@@ -218,10 +223,12 @@ export class CrewTimesComponent {
       if (!isWrong || (await this.crew.deleteTime(id, rest, next)) !== 'taken') return;
       return this.checkDaysAfter(member, next, rest);
     }
-    if (id === this.users.UserId()) return; // the tracker tells users about their own time
-    const today = wallClock(Date.now(), this.config.timezone()).slice(0, 10);
     const timesToday = next === today ? times : await this.crew.timesOn(today, id);
-    if (timesToday?.length !== 0) return;
+    if (!wasClockedOut && timesToday?.length === 0) this.tellClockedOut(member);
+  }
+
+  private tellClockedOut({ id, name }: CrewMember): void {
+    if (id === this.users.UserId()) return; // the tracker tells users about their own time
     this.alert.warning(readable(questionAbout(this.translate.instant('a.memberClockedOut'), name)));
   }
 

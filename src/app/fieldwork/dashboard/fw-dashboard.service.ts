@@ -173,6 +173,15 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return toFwDashboardData(data, date).members.find(({ id }) => id === memberId)?.times;
   }
 
+  /**
+   * Whether a member had no time on a day when the user last saw it. Diego looks at today first, and deletes the night there: when
+   * he then enters yesterday's end, nobody is clocked out by that.
+   */
+  async hadNoTime(date: Day, memberId: number): Promise<boolean> {
+    const seen = await this.get(date, 'dashboardDate');
+    return seen?.members.find(({ id }) => id === memberId)?.times.length === 0;
+  }
+
   private async changeTimes(
     path: ComparedPath,
     member: number,
