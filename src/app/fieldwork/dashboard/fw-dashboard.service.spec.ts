@@ -4,6 +4,8 @@ import { AlertService } from '../../core/alert/alert.service';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
+import { TrackerService } from '../tracker/tracker.service';
+import { atWork, trackerData } from '../tracker/tracker.testing';
 import { SAVE_TIME } from './dashboard.model';
 import { FwDashboardService } from './fw-dashboard.service';
 
@@ -115,6 +117,24 @@ describe('FwDashboardService', () => {
     server.expectOne(COMPANY + SAVE_TIME).flush({ login_id: 41, total_hrs: 2 });
     await pass();
     expect([await outcome, await work.read('post_requests')]).toEqual(['taken', []]);
+  });
+
+  it("doesn't tell a leader that they are clocked out who has entered today's end themselves", async () => {
+    const tracker = TestBed.inject(TrackerService);
+    const answer = async (data: object) => {
+      await pass();
+      server.expectOne(`${COMPANY}/tracker/${DAY}`).flush({ status: true, data });
+      await pass();
+    };
+    TestBed.inject(ConfigService).done.set(true);
+    await answer(trackerData(atWork('07:00:00')));
+    const tell = vi.spyOn(TestBed.inject(AlertService), 'show');
+    const time = { login_id: 41, login: '06:45', logout: '07:20' };
+    void crew.saveTime(7, time, { ...time, login: '07:00', logout: '' });
+    await pass();
+    server.expectOne(COMPANY + SAVE_TIME).flush({ login_id: 41, total_hrs: 2 });
+    await answer(trackerData({ login_time: '06:45:00', logout_time: '07:20:00' }));
+    expect([tracker.trackerState(), tell.mock.calls]).toEqual([false, []]);
   });
 
   it('shows expenses that have got no answer so often that they count as not saved', async () => {

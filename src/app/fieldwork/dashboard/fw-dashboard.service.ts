@@ -192,7 +192,10 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const hint = this.data()?.members.find(({ id }) => id === member)?.login_id;
     const isSaving = path === SAVE_TIME && hint;
     const body = { ...(isSaving && { login_id: hint }), ...change, date, member };
-    const refused = this.refusedChanges(changedTime({ path, body }));
+    const time = changedTime({ path, body });
+    const isOwn = member === this.users.UserId();
+    if (isOwn && date === this.tracker.date()) this.tracker.endedByUser = Number(time);
+    const refused = this.refusedChanges(time);
     const outcome = await this.autosave.save({ path, body, seen });
     // a new try of these would undo this change
     const marks = await refused;
@@ -200,7 +203,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       const isOld = ({ note }: Noted<HeldCall>) => marks.includes(note.mark);
       await this.work.remove('post_requests', isOld).catch(console.error);
     }
-    if (outcome === 'taken' && member === this.users.UserId()) void this.tracker.load();
+    if (outcome === 'taken' && isOwn) void this.tracker.load();
     return outcome;
   }
 

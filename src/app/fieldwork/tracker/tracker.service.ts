@@ -103,6 +103,9 @@ export class TrackerService {
   /** Number of the latest change or request; answers to earlier requests are ignored. */
   private turn = 0;
 
+  /** Id of the time whose end for today the user has entered themselves. It clocks them out, as they know. */
+  endedByUser?: number;
+
   /** The latest clock-in or clock-out that is queued. */
   private readonly lateTime = computed(() =>
     this.replay
@@ -530,7 +533,8 @@ export class TrackerService {
     if (!data?.days || turn !== this.turn) return false;
     const known = this.known();
     this.setData(this.withQueued(data, waiting));
-    if (known && isEndedByCorrection(known, this.today())) this.tellCorrected();
+    const isOwnEnd = known?.current_login_row?.id === this.endedByUser;
+    if (known && !isOwnEnd && isEndedByCorrection(known, this.today())) this.tellCorrected();
     return true;
   }
 
