@@ -166,7 +166,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return client;
   }
 
-  /** Drops fetched details. Call it after a change of a client's projects, which these lack. */
+  /** Drops fetched details. Call it after a change of a client's projects or tasks, which these lack. */
   forgetDetails(): void {
     this.fetches.clear();
   }

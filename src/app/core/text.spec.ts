@@ -29,7 +29,7 @@ describe('a search', () => {
     expect(hasAllWords(client, search)).toBe(false);
   });
 
-  it.each(['183 Station Rd', '183 station rd., Fernhollow', 'L9F3C1', 'l9f 3c1'])(
+  it.each(['183 Station Rd', '183 station rd.,Fernhollow, ON, L9F 3C1', 'L9F3C1', 'l9f 3c1'])(
     'finds an address by "%s"',
     (search) => {
       const address = ['183 Station Road', 'Fernhollow', 'L9F 3C1'];

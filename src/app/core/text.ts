@@ -26,6 +26,8 @@ const STREET_TYPES = new Map([
   ['pkwy', 'parkway'],
   ['rd', 'road'],
 ]);
+/** The state in a whole address: ", ON, L9F 2B2". It isn't searched, as nearly all clients share it. */
+const STATE = /,\s*[a-z]{2}(?=,|\s+(?:[a-z]\d|\d{5}))/g;
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 /** Joins the texts of a record in the form that `searchFor` looks into, in which a phone number has only digits. */
@@ -52,7 +54,8 @@ export function searchFor(search: string): ((text: string) => boolean) | undefin
   const words = plain(search)
     .replace(/\bext\.?\s*(?=\d)/g, ' ') // "705-555-0123 ext. 204"
     .replace(COUNTRY_CODE, ' ')
-    .replace(/[,.]+(?!\S)/g, ' ') // "54 Elm St., Fernhollow", as lists and letters write an address
+    .replace(STATE, ' ')
+    .replace(/,|\.(?![^\s,])/g, ' ') // "54 Elm St., Fernhollow", as lists and letters write an address
     .split(/\s+/)
     .filter(Boolean)
     .map(spellingsOf);

@@ -344,6 +344,7 @@ export class TaskService {
       seen: taskToDelete(task),
     });
     if (outcome === 'failed') return outcome;
+    this.clients.forgetDetails();
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.cache.remove(id), this.times.delete(id)]);
     if (outcome === 'taken') this.taken.next();
@@ -466,6 +467,7 @@ export class TaskService {
       outcome = isQueued ? 'waiting' : 'failed';
     }
     if (outcome === 'failed') return { outcome };
+    this.clients.forgetDetails();
     // a new task that waits is read from the queue
     if (id && isOver(form.status)) await this.times.delete(id);
     else if (id)
@@ -499,6 +501,7 @@ export class TaskService {
       onTaken: (_, sent = body) => (saved = sent),
     });
     if (outcome === 'failed') return outcome;
+    this.clients.forgetDetails();
     await this.cache.change(task_id, (task) => ({ ...task, ...stateIn(saved) }));
     if (isOver(saved.status)) await this.times.delete(task_id);
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
