@@ -6,7 +6,16 @@ import { changeConfiguration } from '../configuration.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
-import { answer, expect, expectTold, settled, signIn, test, toldOn } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectTold,
+  saveAllTheSame,
+  settled,
+  signIn,
+  test,
+  toldOn,
+} from '../fixtures.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -93,6 +102,7 @@ test('a new client’s visit that waits goes to the corrected address of its lea
   appUrl,
   server,
 }) => {
+  await saveAllTheSame(page);
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/create');
   await expect(next(page)).toBeVisible();
