@@ -150,6 +150,12 @@ describe('TrackerService', () => {
       expect(tracker.trackerState()).toBe(false);
       const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
       expect(texts.filter((text) => text === 'a.clockedOutByCorrection')).toHaveLength(told);
+      const isUnread = () => JSON.stringify({ ...localStorage }).includes('clockedOutByCorrection');
+      expect(isUnread()).toBe(!!told);
+      await comeToFront();
+      await answer(trackerData(atWork('07:30:00')));
+      TestBed.tick();
+      expect(isUnread()).toBe(false);
     },
   );
 

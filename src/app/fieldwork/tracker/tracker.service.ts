@@ -52,6 +52,9 @@ import {
   WorkedDay,
 } from './tracker.model';
 
+/** The message that a correction has clocked the user out. It goes once they have clocked in again. */
+const CORRECTED = 'clocked out by correction';
+
 const KEY = 'tracker';
 const TIMER = SyncEndpoints.tracker.timer;
 /** Milliseconds in which a second tap is ignored, so that a double tap doesn't clock in and out. */
@@ -206,6 +209,9 @@ export class TrackerService {
       if (late) this.sentLate = late.body as unknown as TimerRequest;
     });
     effect(() => this.users.isClockedIn.set(this.trackerState()));
+    effect(() => {
+      if (this.trackerState()) untracked(() => this.lastingAlerts.close(CORRECTED));
+    });
     // while nothing is known, it goes on as the app's last run has left it
     const isTracked = computed(() => (this.known() ? this.trackerState() : undefined));
     effect(() => {
@@ -541,7 +547,7 @@ export class TrackerService {
   /** Tells a user who may be at work that they have been clocked out. It stays, as the phone may be in a pocket. */
   private tellCorrected(): void {
     const text: string = this.translate.instant('a.clockedOutByCorrection');
-    this.lastingAlerts.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
+    this.lastingAlerts.show({ type: 'warning', text, unique: CORRECTED, timeout: 0 });
   }
 
   private setData(data: TrackerData): void {
