@@ -1,5 +1,6 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { InvoiceCache } from '../clients/invoices/invoice-cache.service';
 import { CoreService } from '../core/core.service';
 import { isTemporaryId, newTemporaryId } from '../core/records';
@@ -8,7 +9,7 @@ import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { MapProviderService } from '../maps/map-provider.service';
 import { ChangesService } from '../offline/changes.service';
 import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
-import { UserDocumentsStore } from '../offline/cache/document-stores';
+import { JobDocumentsStore, UserDocumentsStore } from '../offline/cache/document-stores';
 import { ProjectCache } from '../offline/cache/project-cache.service';
 import type { RecordCache } from '../offline/cache/record-cache.store';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
@@ -232,6 +233,18 @@ describe('LeadService', () => {
     const addressInfo = { address: '12 Oak Road', city: 'Fernhollow' };
     await leads.update({ ...lead, addressInfo, isDifferentAddress: true } as LeadFormRecord);
     expect([cachesWith('9 Elm Street'), cachesWith('12 Oak Road')]).toEqual([[], caches]);
+  });
+
+  it("moves the user's own job when they correct its address, or a crew on its way would be told", async () => {
+    const { leads, answer } = start();
+    const jobs = TestBed.inject(JobDocumentsStore);
+    await jobs.mutate({ id: 5, lead_id: 1, lead_address: '9 Elm Street' } as AgendaEntry);
+    const addressInfo = { address: '12 Oak Road', city: 'Fernhollow', latitude: 44 };
+    const end = leads.update({ _id: 1, addressInfo } as LeadFormRecord);
+    await answer('/leads/update_lead', { status: true });
+    expect(await end).toBe('taken');
+    const place = { lead_address: '12 Oak Road', lead_city: 'Fernhollow' };
+    expect(await jobs.get(5)).toMatchObject(place);
   });
 
   it("doesn't bring back a change that is refused while the server answers", async () => {

@@ -1,5 +1,6 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { Subject } from 'rxjs';
+import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { InvoiceCache } from '../clients/invoices/invoice-cache.service';
 import {
   ProjectDecisions,
@@ -11,7 +12,7 @@ import { GeocodingService } from '../maps/geocoding.service';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { digest } from '../core/digest';
-import { FormattedLeadDocuments } from '../offline/cache/document-stores';
+import { FormattedLeadDocuments, JobDocumentsStore } from '../offline/cache/document-stores';
 import { newestFirst } from '../offline/lists/list-rules';
 import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { ProjectCache } from '../offline/cache/project-cache.service';
@@ -83,6 +84,13 @@ interface LeadChange {
   patched: <T extends LeadModel>(lead: T) => T;
 }
 
+type JobPlace = Pick<AgendaEntry, 'lead_address' | 'lead_city' | 'lead_state' | 'lead_zip'>;
+
+const jobPlaceIn = (body: Payload = {}): JobPlace => {
+  const { lead_address, lead_city, lead_state, lead_zip } = body as unknown as JobPlace;
+  return { lead_address, lead_city, lead_state, lead_zip };
+};
+
 /** The company's leads: their list, and the calls that read, make and change them. */
 @Service()
 export class LeadService extends RecordListService<LeadModel, 'lead'> {
@@ -99,6 +107,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly recentLeads = inject(FormattedLeadDocuments);
   private readonly map = inject(LeadMapService);
   private readonly leadPlaces = inject(LeadDocuments);
+  private readonly jobs = inject(JobDocumentsStore);
   private readonly projects = inject(ProjectCache);
   private readonly clientDetails = inject(ClientDetailsCache);
   private readonly visits = inject(TaskCache);
@@ -279,6 +288,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const isUnchanged = before && !saved && outcome === 'taken';
     if (outcome === 'failed' || isUnchanged) return outcome;
     this.tags.learn(lead.tags);
+    // an address that a colleague has corrected is news to the user's crew
+    const isMoved = !!body.lead_address && !deepEqual(jobPlaceIn(body), jobPlaceIn(before));
+    if (outcome === 'taken' && isMoved) await this.moveJobs(lead._id, jobPlaceIn(saved ?? body));
     await this.patchLead(lead);
     const known = { ...before, ...snapshot(body) };
     const isShared = saved && changedMembers(saved, known, leadShape).length > 0;
@@ -614,6 +626,16 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const moved = await this.fromCache(id);
     if (moved) this.map.moveLead(moved);
     await this.moveVisits(id, patched);
+  }
+
+  /**
+   * Moves the user's own jobs at a lead to its new address. Sana plans and works in a crew: on her way she corrects the house number,
+   * and needs no message that somebody has.
+   */
+  private async moveJobs(leadId: unknown, place: JobPlace): Promise<void> {
+    const jobs = await this.jobs.getMany(({ lead_id }) => areIdsEqual(lead_id, leadId));
+    if (jobs.length)
+      await this.jobs.mutateMany(jobs.map(({ id }) => ({ id, ...place }) as AgendaEntry));
   }
 
   /** Moves the cached visits of a lead to its new address. */
