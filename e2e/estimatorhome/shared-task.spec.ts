@@ -74,11 +74,11 @@ test('two people who change one task keep what only one of them has changed', as
     await save.click();
     const question = page.getByRole('dialog').last();
     await expect(question).toContainText(/New.*now.*Canceled/s);
-    await question.getByRole('button', { name: 'Cancel' }).click();
-    await page.getByLabel('Start time').fill('08:30');
-    await finish.fill('11:00');
-    await save.click();
+    await question.getByRole('button', { name: 'Go on all the same' }).click();
     await expect(save).toHaveCount(0);
+    expect(await taskNow()).toMatchObject({ task_status: 'new', task_start: '16:00:00' });
+    await update({ start_time: '08:30', end_time: '11:00' });
+    await page.reload();
   });
 
   await test.step('the status of a task that the colleague has moved to another day', async () => {

@@ -385,6 +385,10 @@ test('a visit without a lead, which would be at another address, is asked about;
   await expect(info(page)).toBeVisible();
 
   const task_id = Number(page.url().split('/').at(-1));
+  // what was entered before the cancelling is there again
+  await page.locator('#taskEdit').click();
+  await start(page).fill('14:00');
+  await page.goBack();
   await office.ask('/tasks/change_status', { task_id, status: 'cancelled', task_desc: '' });
   await office.ask('/leads/update_task', { task_id, start_date: '2030-05-07' });
   await page.reload();

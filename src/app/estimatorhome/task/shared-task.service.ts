@@ -79,6 +79,13 @@ const nameOf = ({ client_name, task_address, task_date }: Raw<Task>, config: Con
     .filter(Boolean)
     .join(', ');
 
+/** Whether the task gets another time, and was cancelled or done since the user saw it, so that nobody would come then. */
+function isOverMeanwhile(merged: Payload, theirs: Payload, seen: Payload[]): boolean {
+  const isKnown = seen.some(({ status }) => !status || saysSame(status, theirs.status));
+  const isSame = ['start_date', 'start_time'].every((name) => saysSame(merged[name], theirs[name]));
+  return !isKnown && !isSame && theirs.status !== 'new';
+}
+
 /** Merges changes of a task that were made in its form. */
 @Service()
 export class SharedTask implements SharedRecord {
@@ -117,13 +124,13 @@ export class SharedTask implements SharedRecord {
     );
   }
 
-  /** The task gets another time, and was cancelled or done since the user saw it, so that nobody would come then. */
+  complete(merged: Payload, theirs: Payload, seen: Payload[]): Payload {
+    return isOverMeanwhile(merged, theirs, seen) ? { ...merged, status: 'new' } : merged;
+  }
+
+  /** Whoever goes on plans the task again. */
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
-    const isKnown = seen.some(({ status }) => !status || saysSame(status, theirs.status));
-    const isSame = ['start_date', 'start_time'].every((name) =>
-      saysSame(merged[name], theirs[name]),
-    );
-    if (isKnown || isSame || theirs.status === 'new') return [];
+    if (!isOverMeanwhile(merged, theirs, seen)) return [];
     return [this.describe({ key: '', members: ['status'], mine: seen.at(-1), theirs })];
   }
 

@@ -46,11 +46,12 @@ export class TaskDoubts {
   }
 
   /**
-   * Whether a task that is cancelled or done is planned again, as the user has given it another time to come. Nobody would see it
-   * in the agenda otherwise.
+   * Whether a task that is cancelled or done is planned again, as the user has given it another time to come, or to somebody else.
+   * Nobody would see it in the agenda otherwise.
    */
   async isPlannedAgain(values: TaskValues, edited: Edited): Promise<boolean> {
-    if (!isOver(edited) || this.isPast(values) || !isMoved(values, edited)) return false;
+    const isChanged = isMoved(values, edited) || !areIdsEqual(values.assigned_id, edited?.ass_id);
+    if (!isOver(edited) || this.isPast(values) || !isChanged) return false;
     return this.ask(questionAbout(this.text('a.planTaskAgain'), values.client?.name));
   }
 
