@@ -104,6 +104,13 @@ describe('a change', () => {
     },
   );
 
+  it('of a time that had no end on its day takes off the hours until midnight', () => {
+    const times = [{ login: '03:45', logout: '00:00', login_id: 7 }];
+    const forgotten = day({ members: [member(4, { total_hrs: 20.25, times })] });
+    const corrected = withChange(forgotten, time({ login: '03:45', logout: '16:00', login_id: 7 }));
+    expect(corrected.members[0].total_hrs).toBe(12.25);
+  });
+
   it('of expenses belongs to its day and crew, and takes the id of the reply', () => {
     const body = { team_id: 3, user_id: 5, date: DAY, lunch: 11, extra: 2, note: 'Ferry' };
     const change = { path: `${SAVE_EXPENSES}/-1`, body };

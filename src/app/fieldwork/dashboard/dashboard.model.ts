@@ -252,5 +252,6 @@ function hoursOf(time: TimeEntry | undefined): number {
     const [hours, minutes] = clock.split(':').map(Number);
     return hours + minutes / 60;
   });
-  return to - from;
+  // an end at 00:00 is the midnight after the start
+  return (to || 24) - from;
 }
