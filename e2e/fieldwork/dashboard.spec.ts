@@ -171,14 +171,16 @@ test('working times that cannot be right are refused, and stay as they were type
 async function showYesterday(page: Page, office: Office): Promise<void> {
   const { data } = await office.get<{ data: FwDashboard }>(`/jobs/dashboard/${daysAgo(0)}`);
   // yesterday may be a Sunday, or paid already
-  const times = [{ login: '06:58', logout: '00:00', login_id: 41 }];
-  const members = data.members.map((member) => ({ ...member, times }));
+  const time = { login: '06:58', logout: '00:00', login_id: 41 };
+  const members = data.members.map((member) => ({ ...member, times: [time] }));
   await page.route(`**/jobs/dashboard/${daysAgo(1)}`, (route) =>
     route.fulfill({ headers, json: { status: true, data: { ...data, members } } }),
   );
-  await page.route('**/payroll/setTeamMemberTime', (route) =>
-    route.fulfill({ headers, json: { login_id: 41, total_hrs: 10.2 } }),
-  );
+  await page.route('**/payroll/setTeamMemberTime', (route) => {
+    const sent = route.request().postDataJSON() as { member: number; data: typeof time };
+    members.find(({ id }) => id === sent.member)!.times = [sent.data];
+    return route.fulfill({ headers, json: { login_id: 41, total_hrs: 10.2 } });
+  });
   await page.getByRole('button', { name: 'Work time' }).click();
   await chooseDay(page, daysAgo(1));
 }
@@ -239,6 +241,31 @@ test('a leader who corrects a forgotten clock-out of yesterday is asked about th
   await phone.ask('/tracker/timer', { login, logout });
   await showYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
   await enterEnd(page, 'Nia Brooks');
+  await expect(page.getByText(/Nia Brooks.*12:00 AM - 12:05 AM/)).toBeVisible();
+  await answer(page, 'Yes');
+  await expect.poll(async () => (await onServer(page, nia)).times).toEqual([]);
+});
+
+test('a leader who corrects a forgotten clock-out without network is asked about the night once that is sent', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  skipAroundMidnight();
+  await signIn(page, 'diego.ramos');
+  const [login, logout] = ['00:00:00', '00:05:00'].map((time) => `${daysAgo(0)}T${time}`);
+  const phone = await new Office(companyPort, 'nia.brooks').signIn();
+  await phone.ask('/tracker/timer', { login, logout });
+  await showYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await expect(page.getByRole('region', { name: 'Nia Brooks' })).toBeVisible();
+  await goOffline(context, appUrl);
+  await expect(offlineNote(page)).toBeVisible();
+  await enterEnd(page, 'Nia Brooks');
+  await expect(page.locator('#usWaiting')).toBeVisible();
+  await page.goto('/profile');
+  await expect(page.locator('#usWaiting')).toBeVisible();
+  await goOnline(context);
   await expect(page.getByText(/Nia Brooks.*12:00 AM - 12:05 AM/)).toBeVisible();
   await answer(page, 'Yes');
   await expect.poll(async () => (await onServer(page, nia)).times).toEqual([]);

@@ -9,10 +9,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import type { Day } from '../../../../server/core/records';
-import { READING_TIME, readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { formatDate } from '../../core/dates';
 import { newTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -20,7 +17,7 @@ import { WInputComponent } from '../../formengine/controls/input/winput.componen
 import { KeptInput } from '../../formengine/kept-input.effect';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
-import { addDays, wallClock } from '../tracker/tracker.model';
+import { wallClock } from '../tracker/tracker.model';
 import {
   CrewMember,
   faultOf,
@@ -29,6 +26,7 @@ import {
   leaderFirst,
   TimeEntry,
 } from './dashboard.model';
+import { ForgottenClockOuts } from './forgotten-clock-outs.service';
 import { FwDashboardService } from './fw-dashboard.service';
 
 /** What the user has typed into a time entry, new or existing. The input stays until the server has accepted it. */
@@ -41,10 +39,9 @@ interface Typed extends Partial<TimeEntry> {
   isSaving?: boolean;
 }
 
-/** The latest end that can be entered for a day, after which work may go on past midnight. */
-const LAST_MINUTE = '23:59';
-
 const noTime: TimeEntry = { login: '', logout: '' };
+
+const nameOf = ({ id, name }: CrewMember) => ({ id, name });
 
 const isSame = (one: Partial<TimeEntry>, other: Partial<TimeEntry>) =>
   one.login === other.login && one.logout === other.logout;
@@ -67,6 +64,7 @@ export class CrewTimesComponent {
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private readonly crew = inject(FwDashboardService);
+  private readonly forgotten = inject(ForgottenClockOuts);
 
   readonly data = input.required<FwDashboardData>();
   private readonly date = computed(() => this.data().dashboardDate);
@@ -169,7 +167,10 @@ export class CrewTimesComponent {
     const time = { login, logout, ...(login_id && { login_id }) };
     const seen = { ...known, ...this.typed()[key].seen };
     const outcome = await this.crew.saveTime(member.id, time, seen);
-    if (outcome === 'taken') void this.checkDaysAfter(member, date, known, logout);
+    void this.forgotten.follow(
+      { member: nameOf(member), date, before: known, end: logout },
+      outcome,
+    );
     if (!this.typed()[key]) return; // the user has opened another day meanwhile
     if (outcome === 'failed') return this.edit(member, key, { updated: true, isSaving: false });
     this.forget(key);
@@ -186,50 +187,8 @@ export class CrewTimesComponent {
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     const date = this.date();
     const outcome = await this.crew.deleteTime(member.id, time, date);
-    if (outcome === 'taken') void this.checkDaysAfter(member, date, time);
+    void this.forgotten.follow({ member: nameOf(member), date, before: time, end: '' }, outcome);
     if (outcome !== 'failed') this.forget(key);
-  }
-
-  /**
-   * Looks at what the correction of a day's last time has left on the days after it, if that time had no end on its day. Amir
-   * forgot to clock out on Monday, and Diego enters the end on Tuesday. If Amir has clocked out in the morning, the night still
-   * counts. If he hasn't, he is clocked out now, and may be at work.
-   */
-  private async checkDaysAfter(
-    member: CrewMember,
-    date: Day,
-    before: TimeEntry,
-    end = '',
-  ): Promise<void> {
-    const { id, name } = member;
-    // without an end, today's part of the night includes the morning, when the member may have come to work
-    const isDeletedNight = before.login === '00:00' && !before.logout && !end;
-    if (isDeletedNight) return this.tellClockedOut(member);
-    if (before.logout !== '00:00') return;
-    const next = addDays(date, 1);
-    const today = wallClock(Date.now(), this.config.timezone()).slice(0, 10);
-    const wasClockedOut = await this.crew.hadNoTime(today, id);
-    const times = await this.crew.timesOn(next, id);
-    const rest = times?.find(({ login, logout }) => login === '00:00' && logout);
-    if (rest) {
-      if (end === LAST_MINUTE) return; // the night was worked
-      const [day, from, to] = [
-        formatDate(this.config, next, 'date'),
-        ...[rest.login, rest.logout].map((time) => formatDate(this.config, time, 'time')),
-      ];
-      const question = this.translate.instant('a.deleteTimeAfterMidnight');
-      const text = questionAbout(question, name, `${day}, ${from} - ${to}`);
-      const isWrong = await this.alert.confirm(text, { class: '_danger' }, undefined, READING_TIME);
-      if (!isWrong || (await this.crew.deleteTime(id, rest, next)) !== 'taken') return;
-      return this.checkDaysAfter(member, next, rest);
-    }
-    const timesToday = next === today ? times : await this.crew.timesOn(today, id);
-    if (!wasClockedOut && timesToday?.length === 0) this.tellClockedOut(member);
-  }
-
-  private tellClockedOut({ id, name }: CrewMember): void {
-    if (id === this.users.UserId()) return; // the tracker tells users about their own time
-    this.alert.warning(readable(questionAbout(this.translate.instant('a.memberClockedOut'), name)));
   }
 
   private forget(key: string): void {

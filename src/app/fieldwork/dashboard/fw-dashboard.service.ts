@@ -167,10 +167,11 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return this.changeTimes(DELETE_TIME, memberId, { login_id }, { login, logout }, date);
   }
 
-  /** A member's times on any day, from the server; undefined if they aren't known, or the member wasn't in the user's crew. */
-  async timesOn(date: Day, memberId: number): Promise<TimeEntry[] | undefined> {
-    const { data } = await this.ask.get(`/jobs/dashboard/${date}`);
-    return toFwDashboardData(data, date).members.find(({ id }) => id === memberId)?.times;
+  /** A member's times on any day, from the server; undefined without its answer, null if the member wasn't in the user's crew. */
+  async timesOn(date: Day, memberId: number): Promise<TimeEntry[] | null | undefined> {
+    const { data, failure } = await this.ask.get(`/jobs/dashboard/${date}`);
+    if (failure) return undefined;
+    return toFwDashboardData(data, date).members.find(({ id }) => id === memberId)?.times ?? null;
   }
 
   /**

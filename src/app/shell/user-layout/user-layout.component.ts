@@ -122,6 +122,11 @@ export class UserLayoutComponent {
       async () => (await import('../../clients/moved-projects.service')).MovedProjects,
     );
     void prefetch(async () => (await moves()).followSent());
+    const clockOuts = injectLazy(
+      async () =>
+        (await import('../../fieldwork/dashboard/forgotten-clock-outs.service')).ForgottenClockOuts,
+    );
+    void prefetch(async () => (await clockOuts()).followSent());
     const payments = injectLazy(
       async () =>
         (await import('../../clients/payments/unanswered-payments.service')).UnansweredPayments,

@@ -1,0 +1,162 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Day } from '../../../../server/core/records';
+import { READING_TIME, readable } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { formatDate } from '../../core/dates';
+import { createMutex } from '../../core/mutex';
+import { APP_LIFE } from '../../core/platform/app-life';
+import { deepEqual } from '../../core/records';
+import { questionAbout } from '../../core/text';
+import type { ChangeOutcome } from '../../offline/changes.service';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { ConfigService } from '../../company/config.service';
+import { UserService } from '../../signin/user.service';
+import { addDays, wallClock } from '../tracker/tracker.model';
+import { changedTime, type CrewMember, type TimeEntry } from './dashboard.model';
+import { FwDashboardService } from './fw-dashboard.service';
+
+/** A member's time entry that the user has changed or deleted. */
+interface Correction {
+  member: Pick<CrewMember, 'id' | 'name'>;
+  date: Day;
+  before: TimeEntry;
+  /** The end that the user has entered; "" for a deletion. */
+  end: string;
+}
+
+interface NotedCorrection extends Correction {
+  /** Whether the member had no time today when the user made the correction. */
+  wasClockedOut: boolean;
+}
+
+const KEY = 'corrected_clock_outs';
+
+/** The latest end that can be entered for a day, after which work may go on past midnight. */
+const LAST_MINUTE = '23:59';
+
+/** Without an end, today's part of the night includes the morning, when the member may have come to work. */
+const isDeletedNight = ({ before, end }: Correction) =>
+  before.login === '00:00' && !before.logout && !end;
+
+/**
+ * Looks at what the correction of a day's last time has left on the days after it, if that time had no end on its day. Amir
+ * forgot to clock out on Monday, and Diego enters the end on Tuesday. If Amir has clocked out in the morning, the night still
+ * counts. If he hasn't, he is clocked out now, and may be at work.
+ */
+@Service()
+export class ForgottenClockOuts {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly crew = inject(FwDashboardService);
+  private readonly store = inject(DataStoreService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly turn = createMutex();
+
+  constructor() {
+    inject(CoreService)
+      .on('sync')
+      .subscribe(() => void this.followSent());
+    // the network may have come back while the phone was in a pocket
+    inject(APP_LIFE).onActive((isActive) => isActive && void this.followSent());
+  }
+
+  /** Follows a correction, at once or when the server has it. */
+  async follow(correction: Correction, outcome: ChangeOutcome): Promise<void> {
+    const hadNoEnd = correction.before.logout === '00:00' || isDeletedNight(correction);
+    if (outcome === 'failed' || !hadNoEnd) return;
+    const wasClockedOut = await this.crew.hadNoTime(this.today(), correction.member.id);
+    const noted = { ...correction, wasClockedOut };
+    if (outcome === 'taken' && (await this.checkDaysAfter(noted))) return;
+    await this.changeNoted((all) => [...all, noted]);
+    void this.followSent(); // it may have been sent meanwhile
+  }
+
+  /** Follows the corrections that had to wait for the network, and have been sent. */
+  async followSent(): Promise<void> {
+    // nobody would see the question in the background
+    const canAsk = () => this.config.online() && !document.hidden;
+    if (!canAsk() || !(await this.noted()).length) return;
+    await this.turn(`${KEY}_asked`, async () => {
+      for (const sent of canAsk() ? await this.sent() : []) {
+        // the app may end before the answer, and asks again when it starts
+        if (await this.checkSent(sent))
+          await this.changeNoted((all) => all.filter((one) => !deepEqual(one, sent)));
+      }
+    });
+  }
+
+  /** False if the server doesn't answer now. */
+  private async checkSent(correction: NotedCorrection): Promise<boolean> {
+    const { member, date, before } = correction;
+    const times = await this.crew.timesOn(date, member.id);
+    if (!times) return times === null;
+    // the user has given the correction up, or the member has clocked in again
+    const hasNoEnd = times.some(({ logout }) => logout === before.logout);
+    return hasNoEnd || this.checkDaysAfter(correction);
+  }
+
+  /** False if the server doesn't answer now. */
+  private async checkDaysAfter(correction: NotedCorrection): Promise<boolean> {
+    const { member, date, end, wasClockedOut } = correction;
+    if (isDeletedNight(correction)) {
+      this.tellClockedOut(member);
+      return true;
+    }
+    const [next, today] = [addDays(date, 1), this.today()];
+    const times = await this.crew.timesOn(next, member.id);
+    if (times === undefined) return false;
+    const rest = times?.find(({ login, logout }) => login === '00:00' && logout);
+    if (rest) {
+      // otherwise the night was worked
+      if (end !== LAST_MINUTE) await this.askForNight(member, next, rest);
+      return true;
+    }
+    const timesToday = next === today ? times : await this.crew.timesOn(today, member.id);
+    if (!wasClockedOut && timesToday?.length === 0) this.tellClockedOut(member);
+    return timesToday !== undefined;
+  }
+
+  /** Asks whether the time after midnight, which still counts, is to be deleted. */
+  private async askForNight(member: Correction['member'], date: Day, rest: TimeEntry) {
+    const [day, from, to] = [
+      formatDate(this.config, date, 'date'),
+      ...[rest.login, rest.logout].map((time) => formatDate(this.config, time, 'time')),
+    ];
+    const question = this.translate.instant('a.deleteTimeAfterMidnight');
+    const text = questionAbout(question, member.name, `${day}, ${from} - ${to}`);
+    const isWrong = await this.alert.confirm(text, { class: '_danger' }, undefined, READING_TIME);
+    if (!isWrong) return;
+    const outcome = await this.crew.deleteTime(member.id, rest, date);
+    await this.follow({ member, date, before: rest, end: '' }, outcome);
+  }
+
+  private tellClockedOut({ id, name }: Correction['member']): void {
+    if (id === this.users.UserId()) return; // the tracker tells users about their own time
+    this.alert.warning(readable(questionAbout(this.translate.instant('a.memberClockedOut'), name)));
+  }
+
+  private today(): Day {
+    return wallClock(Date.now(), this.config.timezone()).slice(0, 10);
+  }
+
+  private async noted(): Promise<NotedCorrection[]> {
+    return (await this.store.getJsonAsync<NotedCorrection[]>(KEY)) ?? [];
+  }
+
+  /** The noted corrections that the server knows by now. */
+  private async sent(): Promise<NotedCorrection[]> {
+    const { entries } = await this.work.readToShow();
+    const isSent = ({ date, before }: Correction) =>
+      !entries.some((call) => call.body.date === date && changedTime(call) === before.login_id);
+    return (await this.noted()).filter(isSent);
+  }
+
+  private changeNoted(change: (all: NotedCorrection[]) => NotedCorrection[]): Promise<boolean> {
+    return this.turn(KEY, async () => this.store.setJson(KEY, change(await this.noted())));
+  }
+}
