@@ -893,6 +893,7 @@ test('a date is read as people type it, and one that doesn’t exist or isn’t 
     ['short', { ...day, format: 'MM/dd/yyyy' }, '2/3/2027', '02/03/2027'],
     ['clock', { type: 'datetime' }, '2027-1-2 3:15 PM', '2027-01-02 03:15 PM'],
     ['text', { type: 'time', inputType: 'text', format: 'hh:mm A' }, '3:15 PM', '03:15 PM'],
+    ['hours', { type: 'time', inputType: 'text', format: 'HH:mm' }, '3:15 PM', '15:15'],
     ['month', { ...day, format: 'MM/dd/yyyy' }, '23/3/2027'],
     ['order', { ...day, format: 'yyyy-MM-dd' }, '2/3/2027'],
     ['nowhere', { type: 'datetime' }, '2027-02-30 03:15 PM'],
@@ -923,6 +924,7 @@ test('a date is read as people type it, and one that doesn’t exist or isn’t 
     short: expect.stringMatching(/^2027-02-03T/),
     clock: expect.stringMatching(/^2027-01-02T15:15/),
     text: '15:15:00',
+    hours: '15:15:00',
   });
 });
 

@@ -146,6 +146,7 @@ export function prepareDates(): void {
 }
 
 interface TimeField {
+  component: { format: string };
   addEventListener(element: HTMLElement, event: string, listener: () => void): void;
   getStringAsValue(text: string): string;
   getValueAsString(value: string): string;
@@ -159,7 +160,7 @@ function readTypedTimes(): void {
   const field = Components.components.time.prototype;
   const { getStringAsValue } = field;
   field.getStringAsValue = function (this: TimeField, text: string) {
-    return getStringAsValue.call(this, text && inEnglish(text));
+    return getStringAsValue.call(this, text && inHoursOf(this.component.format, inEnglish(text)));
   };
   const { addFocusBlurEvents } = Components.components.textfield.prototype;
   field.addFocusBlurEvents = function (this: TimeField, input: HTMLInputElement) {
@@ -169,6 +170,13 @@ function readTypedTimes(): void {
       if (value !== INVALID) input.value = this.getValueAsString(value);
     });
   };
+}
+
+/** Writes "3:15 PM" as "15:15" for a pattern with 24 hours, which would read only the "3:15". */
+function inHoursOf(pattern: string, text: string): string {
+  const hasHalf = /\d\s*[ap]\.?\s?m\b/i.test(text);
+  if (!hasHalf || !pattern.includes('H')) return text;
+  return Utils.moment(text, `${pattern.replace(/H+/, 'h')} A`).format(pattern);
 }
 
 const withOffset = (date: unknown): unknown =>
