@@ -105,11 +105,12 @@ test('no word of a title breaks on a small phone in the large interface', async 
   const title = page.getByRole('heading', { name: 'Configuración', level: 1 });
   for (const width of [320, 360]) {
     await page.setViewportSize({ width, height: 640 });
-    const lines = await title.evaluate((element) => {
-      const text = document.createRange();
-      text.selectNodeContents(element);
-      return text.getClientRects().length;
-    });
-    expect(lines, `at ${width}`).toBe(1);
+    const lines = () =>
+      title.evaluate((element) => {
+        const text = document.createRange();
+        text.selectNodeContents(element);
+        return text.getClientRects().length;
+      });
+    await expect.poll(lines, { message: `at ${width}` }).toBe(1);
   }
 });
