@@ -29,13 +29,16 @@ describe('a search', () => {
     expect(hasAllWords(client, search)).toBe(false);
   });
 
-  it.each(['183 Station Rd', '183 station rd.,Fernhollow, ON, L9F 3C1', 'L9F3C1', 'l9f 3c1'])(
-    'finds an address by "%s"',
-    (search) => {
-      const address = ['183 Station Road', 'Fernhollow', 'L9F 3C1'];
-      expect(hasAllWords(address, search)).toBe(true);
-    },
-  );
+  it.each([
+    '183 Market Rd',
+    '183 market rd.,Fernhollow, ON, L9F 3C1',
+    '183 Market Road, Fernhollow, ON',
+    'L9F3C1',
+    'l9f 3c1',
+  ])('finds an address by "%s"', (search) => {
+    const address = ['183 Market Road', 'Fernhollow', 'L9F 3C1'];
+    expect(hasAllWords(address, search)).toBe(true);
+  });
 
   it('finds a number that was entered with its brackets', () => {
     expect(hasAllWords(['(705) 555-0176 x204'], '7055550176')).toBe(true);

@@ -26,8 +26,11 @@ const STREET_TYPES = new Map([
   ['pkwy', 'parkway'],
   ['rd', 'road'],
 ]);
-/** The state in a whole address: ", ON, L9F 2B2". It isn't searched, as nearly all clients share it. */
-const STATE = /,\s*[a-z]{2}(?=,|\s+(?:[a-z]\d|\d{5}))/g;
+/**
+ * The state in a whole address: ", ON, L9F 2B2", or ", ON" at the end of one without a post code. It isn't searched, as nearly all
+ * clients share it.
+ */
+const STATE = /,\s*[a-z]{2}(?=,|\s+(?:[a-z]\d|\d{5}))|(?<=,.*),\s*[a-z]{2}\s*$/g;
 const digitsOf = (text: string) => text.replace(/\D/g, '');
 
 /** Joins the texts of a record in the form that `searchFor` looks into, in which a phone number has only digits. */
