@@ -229,6 +229,27 @@ it('shows the statuses of lines that wait, but completes no line that the office
   expect(shown.map(({ service_status }) => service_status)).toEqual([2, 2, 1]);
 });
 
+it('has the address to which the user has corrected a job while that waits', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const doc = { lead_id: 3, lead_address: '12 Oak Road', latitude: 44 };
+  const others = [
+    { lead_id: 4, lead_address: '2 Lake Road' },
+    { lead_id: 3, tags: 'ash' },
+  ];
+  await TestBed.inject(WaitingWorkService).edit('post_requests', () =>
+    [doc, ...others].map((doc) => ({ item: { url: '/leads/update_lead', doc }, note: {} })),
+  );
+  const events = TestBed.inject(EventsService);
+  const answer = events.fetch(1, '2026-03-05');
+  const data = { ...job, lead_id: 3, lead_address: '9 Elm Street', latitude: 43 };
+  await vi.waitFor(() =>
+    server.expectOne(`${COMPANY}/jobs/fetch/1/2026-03-05`).flush({ status: true, data }),
+  );
+  await answer;
+  expect(await events.event(1)).toMatchObject(doc);
+});
+
 it('asks for all unfinished jobs of the last week at once', async () => {
   localStorage.clear();
   const server = startApp(signedIn(tokenOf(), { id: 7 }));

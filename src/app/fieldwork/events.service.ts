@@ -14,6 +14,7 @@ import type { Waiting } from '../offline/queue/waiting-work';
 import { Answer, AskService, isGone } from '../offline/ask.service';
 import { waitingStatuses } from '../estimates/lines/waiting-statuses';
 import { ConfigService } from '../company/config.service';
+import { withQueuedPlace } from '../leads/job-place';
 import { UserService } from '../signin/user.service';
 import { withQueuedNotes } from '../workorders/shared-notes.service';
 import { AddedWorkService } from './added-work.service';
@@ -362,9 +363,10 @@ export class EventsService extends OfflineCrudService {
     for (const { status, isFor } of waitingStatuses(waiting))
       for (const line of sent.flatMap(({ estimate_services }) => estimate_services ?? []))
         if (isFor(line.id, line.service_status)) setStatus(line as JobLine, status);
-    return sent.map((entry) =>
-      withQueuedSummary(withQueuedNotes(entry, Number(entry.event_wo_id), waiting), waiting),
-    );
+    return sent.map((entry) => {
+      const noted = withQueuedNotes(entry, Number(entry.event_wo_id), waiting);
+      return withQueuedPlace(withQueuedSummary(noted, waiting), waiting);
+    });
   }
 
   /**

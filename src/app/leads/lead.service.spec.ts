@@ -235,17 +235,22 @@ describe('LeadService', () => {
     expect([cachesWith('9 Elm Street'), cachesWith('12 Oak Road')]).toEqual([[], caches]);
   });
 
-  it("moves the user's own job when they correct its address, or a crew on its way would be told", async () => {
-    const { leads, answer } = start();
-    const jobs = TestBed.inject(JobDocumentsStore);
-    await jobs.mutate({ id: 5, lead_id: 1, lead_address: '9 Elm Street' } as AgendaEntry);
-    const addressInfo = { address: '12 Oak Road', city: 'Fernhollow', latitude: 44 };
-    const end = leads.update({ _id: 1, addressInfo } as LeadFormRecord);
-    await answer('/leads/update_lead', { status: true });
-    expect(await end).toBe('taken');
-    const place = { lead_address: '12 Oak Road', lead_city: 'Fernhollow' };
-    expect(await jobs.get(5)).toMatchObject(place);
-  });
+  it.each(['taken', 'waiting'])(
+    "moves the user's own job when they correct its address, or a crew on its way would be told: %s",
+    async (outcome) => {
+      const { leads, answer, online } = start();
+      const jobs = TestBed.inject(JobDocumentsStore);
+      const job = { id: 5, lead_id: 1, lead_address: '9 Elm Street', latitude: 43 };
+      await jobs.mutate(job as AgendaEntry);
+      online.set(outcome === 'taken');
+      const addressInfo = { address: '12 Oak Road', city: 'Fernhollow', latitude: 44 };
+      const end = leads.update({ _id: 1, addressInfo } as LeadFormRecord);
+      if (outcome === 'taken') await answer('/leads/update_lead', { status: true });
+      expect(await end).toBe(outcome);
+      const place = { lead_address: '12 Oak Road', lead_city: 'Fernhollow', latitude: 44 };
+      expect(await jobs.get(5)).toMatchObject(place);
+    },
+  );
 
   it("doesn't bring back a change that is refused while the server answers", async () => {
     const { leads, answer } = start();

@@ -7,7 +7,7 @@ import {
   type Seen,
 } from '../clients/projects/decisions/project-decisions.service';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
-import { convertAddress } from '../core/text';
+import { addressIn, convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
@@ -46,6 +46,7 @@ import { EstimateCache } from '../estimates/list/estimate-cache.service';
 import { WorkorderCache } from '../workorders/workorder-cache.service';
 import { leadDocument, LeadDocuments } from './lead-documents';
 import { leadListBody, leadPasses } from './lead-filters';
+import { jobPlaceIn } from './job-place';
 import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
 import {
@@ -83,13 +84,6 @@ interface LeadChange {
   id: number;
   patched: <T extends LeadModel>(lead: T) => T;
 }
-
-type JobPlace = Pick<AgendaEntry, 'lead_address' | 'lead_city' | 'lead_state' | 'lead_zip'>;
-
-const jobPlaceIn = (body: Payload = {}): JobPlace => {
-  const { lead_address, lead_city, lead_state, lead_zip } = body as unknown as JobPlace;
-  return { lead_address, lead_city, lead_state, lead_zip };
-};
 
 /** The company's leads: their list, and the calls that read, make and change them. */
 @Service()
@@ -289,8 +283,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (outcome === 'failed' || isUnchanged) return outcome;
     this.tags.learn(lead.tags);
     // an address that a colleague has corrected is news to the user's crew
-    const isMoved = !!body.lead_address && !deepEqual(jobPlaceIn(body), jobPlaceIn(before));
-    if (outcome === 'taken' && isMoved) await this.moveJobs(lead._id, jobPlaceIn(saved ?? body));
+    const isMoved =
+      !!body.lead_address && addressIn(body, 'lead') !== addressIn(before ?? {}, 'lead');
+    if (isMoved) await this.moveJobs(lead._id, saved ?? body);
     await this.patchLead(lead);
     const known = { ...before, ...snapshot(body) };
     const isShared = saved && changedMembers(saved, known, leadShape).length > 0;
@@ -632,10 +627,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
    * Moves the user's own jobs at a lead to its new address. Sana plans and works in a crew: on her way she corrects the house number,
    * and needs no message that somebody has.
    */
-  private async moveJobs(leadId: unknown, place: JobPlace): Promise<void> {
+  private async moveJobs(leadId: unknown, body: Payload): Promise<void> {
     const jobs = await this.jobs.getMany(({ lead_id }) => areIdsEqual(lead_id, leadId));
-    if (jobs.length)
-      await this.jobs.mutateMany(jobs.map(({ id }) => ({ id, ...place }) as AgendaEntry));
+    const moved = jobs.map(({ id }) => ({ id, ...jobPlaceIn(body) }) as AgendaEntry);
+    if (moved.length) await this.jobs.mutateMany(moved);
   }
 
   /** Moves the cached visits of a lead to its new address. */
