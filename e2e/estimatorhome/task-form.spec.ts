@@ -385,21 +385,26 @@ test('a visit without a lead, which would be at another address, is asked about;
   await expect(info(page)).toBeVisible();
 
   const task_id = Number(page.url().split('/').at(-1));
-  // what was entered before the cancelling is there again
-  await page.locator('#taskEdit').click();
-  await start(page).fill('14:00');
-  await page.goBack();
-  await office.ask('/tasks/change_status', { task_id, status: 'cancelled', task_desc: '' });
-  await office.ask('/leads/update_task', { task_id, start_date: '2030-05-07' });
-  await page.reload();
-  await page.locator('#taskEdit').click();
-  await start(page).fill('14:00');
-  await save(page).click();
-  await expect(page.getByText('Plan it again?')).toBeVisible();
-  await answer('Yes');
-  await expect(info(page)).toBeVisible();
-  const { task } = await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`);
-  expect(task).toMatchObject({ task_status: 'new', task_start: '14:00:00' });
+  for (const [time, reply, task_status] of [
+    ['14:00', 'Yes', 'new'],
+    ['13:00', 'No', 'cancelled'],
+  ]) {
+    // what was entered before the cancelling is there again
+    await page.locator('#taskEdit').click();
+    await start(page).fill(time);
+    await page.goBack();
+    await office.ask('/tasks/change_status', { task_id, status: 'cancelled', task_desc: '' });
+    await office.ask('/leads/update_task', { task_id, start_date: '2030-05-07' });
+    await page.reload();
+    await page.locator('#taskEdit').click();
+    await start(page).fill(time);
+    await save(page).click();
+    await expect(page.getByText('Plan it again?')).toBeVisible();
+    await answer(reply);
+    await expect(info(page)).toBeVisible();
+    const { task } = await office.get<{ task: Task }>(`/tasks/fetch/${task_id}`);
+    expect(task).toMatchObject({ task_status, task_start: `${time}:00` });
+  }
 });
 
 test('a visit is planned also when the user has gone on before they answer the question about it', async ({

@@ -196,8 +196,8 @@ export class TaskMutateComponent {
     const isSure = await this.doubts.isSure(values, this.leads(), task);
     if (!isSure) return config.clearSubmition();
     const isAgain = await this.doubts.isPlannedAgain(values, task);
-    // the input may be older than the cancelling, of which the user knows
-    const known = isAgain ? { ...seen, task_status: task!.task_status } : seen;
+    // the input may be older than the cancelling, about which the user has just been asked
+    const known = task ? { ...seen, task_status: task.task_status } : seen;
     const save = this.tasks.save(values, known, isAgain);
     const { outcome, id } = await this.untilSent(save);
     if (outcome === 'failed') return config.clearSubmition();
