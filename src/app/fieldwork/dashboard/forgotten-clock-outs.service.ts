@@ -97,7 +97,9 @@ export class ForgottenClockOuts {
     if (!times) return times === null;
     // the user has given the correction up, or the member has clocked in again
     const hasNoEnd = times.some(({ logout }) => logout === before.logout);
-    return hasNoEnd || this.checkDaysAfter(correction);
+    // the end may have been corrected once more while it waited
+    const end = times.find(({ login_id }) => login_id === before.login_id)?.logout;
+    return hasNoEnd || this.checkDaysAfter({ ...correction, end: end ?? correction.end });
   }
 
   /** False if the server doesn't answer now. */

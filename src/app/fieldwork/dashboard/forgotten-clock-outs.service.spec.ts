@@ -1,0 +1,41 @@
+import { TestBed } from '@angular/core/testing';
+import { AlertService } from '../../core/alert/alert.service';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
+import { SAVE_TIME } from './dashboard.model';
+import { ForgottenClockOuts } from './forgotten-clock-outs.service';
+
+const [DAY, NEXT_DAY] = ['2025-03-18', '2025-03-19'];
+
+it.each([
+  ['16:00', 1],
+  ['23:59', 0],
+])(
+  'an end that was corrected to %s while it waited decides whether the night after it is asked about',
+  async (logout, questions) => {
+    localStorage.clear();
+    const server = startApp(signedIn(tokenOf(), { id: 7 }));
+    const ask = vi.spyOn(TestBed.inject(AlertService), 'confirm').mockResolvedValue(false);
+    const work = TestBed.inject(WaitingWorkService);
+    const forgotten = TestBed.inject(ForgottenClockOuts);
+    const before = { login: '07:00', logout: '00:00', login_id: 41 };
+    const doc = { member: 8, date: DAY, data: { ...before, logout } };
+    await work.edit('post_requests', () => [{ item: { url: SAVE_TIME, doc }, note: {} }]);
+    const member = { id: 8, name: 'Amir' };
+    const first = { member, date: DAY, before, end: questions ? '23:59' : '16:00' };
+    await forgotten.follow(first, 'waiting');
+    await work.edit('post_requests', () => []);
+
+    const end = forgotten.followSent();
+    const answer = (date: string, time: object) =>
+      vi.waitFor(() =>
+        server
+          .expectOne(`${COMPANY}/jobs/dashboard/${date}`)
+          .flush({ status: true, data: { members: [{ id: 8, times: [time] }] } }),
+      );
+    await answer(DAY, { ...before, logout });
+    await answer(NEXT_DAY, { login: '00:00', logout: '07:00', login_id: 42 });
+    await end;
+    expect(ask).toHaveBeenCalledTimes(questions);
+  },
+);
