@@ -3,18 +3,23 @@ import { ConfigService } from '../company/config.service';
 import { COMPLETED, DECLINED } from '../fieldwork/job-items/job-line';
 import { FINISHED } from '../fieldwork/job.model';
 import { startLists } from '../offline/lists/lists.testing';
+import { LastingAlertsService } from '../offline/lasting-alerts.service';
 import { PlannedJobs } from './planned-jobs.service';
 
 beforeEach(() => vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2031-05-06T14:00:00Z') }));
 afterEach(() => vi.useRealTimers());
 
 /** What the user is told of a work order's jobs, each on a day of its own. */
-async function toldOf(tell: 'tellPlanned' | 'tellNeedless', jobs: { event_date_time: string }[]) {
+async function toldOf(
+  tell: 'tellPlanned' | 'tellNeedless',
+  jobs: { event_date_time: string }[],
+  client?: string,
+) {
   const { answer, told } = startLists();
   const config = TestBed.inject(ConfigService);
   config.timezone.set('UTC');
   config.dateFormat.set('MM/DD/YYYY');
-  const telling = TestBed.inject(PlannedJobs)[tell](6);
+  const telling = TestBed.inject(PlannedJobs)[tell](6, client);
   await answer('/workorders/fetch/6', { status: true, data: { schedules: jobs } });
   for (const job of jobs) {
     const teams = [{ events: [{ event_wo_id: 6, event_state: 0, ...job }] }];
@@ -49,4 +54,13 @@ it('names the days of work that is put off, but not today when its crew has fini
   const [today, tomorrow] = ['2031-05-06 08:00:00', '2031-05-07 08:00:00'];
   const jobs = [{ event_date_time: today, event_state: FINISHED }, { event_date_time: tomorrow }];
   expect(await toldOf('tellPlanned', jobs)).toEqual(['a.crewsStillPlanned 05/07/2031']);
+});
+
+it('tells of a change that has waited until the user closes the message, as the phone may be in a pocket', async () => {
+  localStorage.clear();
+  const job = { event_date_time: '2031-05-07 08:00:00', event_services: [7] };
+  await toldOf('tellNeedless', [job], 'Elm Farm');
+  const { told } = startLists();
+  TestBed.inject(LastingAlertsService).showAgain();
+  expect(told).toEqual([expect.stringContaining('a.crewsStillPlanned 05/07/2031')]);
 });

@@ -8,6 +8,7 @@ import { inOrder } from '../core/language/language';
 import { areIdsEqual } from '../core/records';
 import { briefNames, questionAbout, type RecordNames } from '../core/text';
 import { AskService } from '../offline/ask.service';
+import { LastingAlertsService } from '../offline/lasting-alerts.service';
 import { ConfigService } from '../company/config.service';
 import { toArray } from '../company/models/raw';
 import type { ServiceModel } from '../company/models/service.model';
@@ -37,6 +38,7 @@ export class PlannedJobs {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
+  private readonly lastingAlerts = inject(LastingAlertsService);
   private readonly translate = inject(TranslateService);
 
   /**
@@ -50,10 +52,10 @@ export class PlannedJobs {
   /**
    * Names the days on which a crew would come for nothing, as no line of its job is left to do. A client calls that they
    * no longer want their roots fed, and that was all that was planned for Tuesday; or a crew has done the work of two
-   * days in one. Lines that were deleted are still named by `event_services`. `client`: their name, if the screen doesn't show whose
-   * work it is.
+   * days in one. Lines that were deleted are still named by `event_services`. `client`: whose work it is, or "", if the change has
+   * waited for the network. The message then names them, and stays until the user closes it.
    */
-  async tellNeedless(workorderId: number, client?: string | null): Promise<void> {
+  async tellNeedless(workorderId: number, client?: string): Promise<void> {
     const jobs = await this.jobsOf(workorderId);
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     const hasNoWork = (job: ScheduleEvent) => {
@@ -73,7 +75,7 @@ export class PlannedJobs {
   async tellMissing(
     workorderId: number,
     lines: Pick<ServiceModel, '_id' | 'parentId' | 'items' | 'name'>[],
-    client?: string | null,
+    client?: string,
   ): Promise<void> {
     if (!lines.length) return;
     const jobs = await this.jobsOf(workorderId);
@@ -117,7 +119,7 @@ export class PlannedJobs {
     key: string,
     jobs: Pick<ScheduleEvent, 'event_date_time'>[],
     lines: RecordNames = [],
-    client?: string | null,
+    client?: string,
   ): void {
     if (!jobs.length) return;
     const days = new Set(jobs.map(({ event_date_time: time }) => time.slice(0, 10)));
@@ -126,6 +128,7 @@ export class PlannedJobs {
     );
     const about = lines.length ? `${lines.join(', ')} (${dates.join(', ')})` : dates.join(', ');
     const text = questionAbout(`${this.translate.instant(key)} ${about}`, client);
-    this.alert.warning({ text, timeout: READING_TIME });
+    if (client === undefined) this.alert.warning({ text, timeout: READING_TIME });
+    else this.lastingAlerts.show({ type: 'warning', text, unique: text, timeout: 0 });
   }
 }

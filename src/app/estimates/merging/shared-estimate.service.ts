@@ -206,8 +206,9 @@ export class SharedEstimate implements SharedRecord {
         _id: Number(line.id) || undefined,
         name: String(line.estimate_service_ti_title || line.service_name),
       }));
-    await this.planned.tellMissing(workorder, added, copy?.client?.name);
-    if (takesBack(body, seen)) await this.planned.tellNeedless(workorder, copy?.client?.name);
+    const client = copy?.client?.name ?? '';
+    await this.planned.tellMissing(workorder, added, client);
+    if (takesBack(body, seen)) await this.planned.tellNeedless(workorder, client);
   }
 
   describe(clash: Clash): ClashText {

@@ -21,7 +21,7 @@ export function startLists(kept: Record<string, string> = signedIn(), providers:
     {
       provide: AlertService,
       useValue: {
-        ...{ error: tell, info: tell, success: tell, warning: tell },
+        ...{ error: tell, info: tell, show: tell, success: tell, warning: tell },
         destroy: () => undefined,
         confirm: () => Promise.resolve(true),
       },
