@@ -36,6 +36,23 @@ it("completes no line when the user has taken the other phone's answer that the 
   expect(server.match(({ url }) => url.endsWith(LINE_STATUS))).toEqual([]);
 });
 
+it.each([
+  ['9 Elm Street', 43],
+  ['12 Oak Road', 0],
+])(
+  'keeps a position that was looked up only for its address: %s',
+  async (lead_address, latitude) => {
+    const { open, server } = await openJob({ event_state: 0, lead_address: '9 Elm Street' });
+    open.update(1, { latitude: 43, longitude: -79 });
+    const data = { id: 1, event_state: 0, lead_address };
+    await vi.waitFor(() =>
+      server.expectOne(({ url }) => url.includes('/jobs/fetch/1/')).flush({ status: true, data }),
+    );
+    await vi.waitFor(() => expect(open.isLoaded()).toBe(true));
+    expect(open.job()).toMatchObject({ address: { street: lead_address }, latitude });
+  },
+);
+
 it('starts a job on the device only once the start is in the queue, as the app may end right then', async () => {
   const { open } = await openJob({ event_state: 0 });
 

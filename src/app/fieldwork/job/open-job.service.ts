@@ -174,8 +174,9 @@ export class OpenJobService {
     this.hasWaitingSummary.set(entries.some(({ path }) => path === `/jobs/stop_summary/${id}`));
     this.addedLines.set(addedLines(entries, id));
     this.seenSummary = knownSummary(job);
-    // the address may have been looked up meanwhile
-    const { latitude, longitude } = this.job() ?? job;
+    // the address may have been looked up meanwhile, or corrected
+    const shown = this.job();
+    const { latitude, longitude } = shown && deepEqual(shown.address, job.address) ? shown : job;
     this.shown.set(job.latitude || job.longitude ? job : { ...job, latitude, longitude });
   }
 
