@@ -2,12 +2,8 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
-import { CoreService } from '../core/core.service';
-import { DataStoreService } from '../core/data-store.service';
 import { DateTz } from '../core/dates';
-import { createMutex } from '../core/mutex';
-import { APP_LIFE } from '../core/platform/app-life';
-import { areIdsEqual, deepEqual } from '../core/records';
+import { areIdsEqual } from '../core/records';
 import { plain, questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
 import type { ClientModel } from '../company/models/client.model';
@@ -25,7 +21,7 @@ import {
 } from '../formengine/controls/address/address-rules';
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { LeadService } from '../leads/lead.service';
-import { WaitingWorkService } from '../offline/queue/waiting-work.service';
+import { AfterSending } from '../offline/after-sending.store';
 import { PlannedJobs } from '../workorders/planned-jobs.service';
 import type { AddressInfo } from '../maps/address.model';
 import type { ClientFormRecord } from './client-payload';
@@ -54,32 +50,18 @@ export class MovedProjects {
   private readonly tasks = inject(TaskService);
   private readonly taxes = inject(MovedTax);
   private readonly translate = inject(TranslateService);
-  private readonly store = inject(DataStoreService);
-  private readonly work = inject(WaitingWorkService);
-  private readonly turn = createMutex();
-
-  constructor() {
-    inject(CoreService)
-      .on('sync')
-      .subscribe(() => void this.followSent());
-    // the network may have come back while the phone was in a pocket
-    inject(APP_LIFE).onActive((isActive) => isActive && void this.followSent());
-  }
+  private readonly waiting = new AfterSending<WaitingMove>(
+    KEY,
+    ({ path }, { clientId }) => path === `/clients/update/${clientId}`,
+    (move) => this.askForAdded(move),
+  );
 
   /**
    * Asks about what colleagues have made for a client at the former address while the correction waited for the network. Olivia
    * corrects it on site, and Marcus books a visit in the office before he can know.
    */
-  async followSent(): Promise<void> {
-    // nobody would see the question in the background
-    const canAsk = () => this.config.online() && !document.hidden;
-    if (!canAsk() || !(await this.waitingMoves()).length) return;
-    await this.turn(`${KEY}_asked`, async () => {
-      for (const move of canAsk() ? await this.sentMoves() : []) {
-        // the app may end before the answer, and asks again when it starts
-        if (await this.askForAdded(move)) await this.changeMoves((moves) => without(moves, move));
-      }
-    });
+  followSent(): Promise<void> {
+    return this.waiting.follow();
   }
 
   /** Asks about what the user can't have been asked about before. False if the server doesn't say now whether there is any. */
@@ -96,30 +78,6 @@ export class MovedProjects {
     return true;
   }
 
-  private async waitingMoves(): Promise<WaitingMove[]> {
-    return (await this.store.getJsonAsync<WaitingMove[]>(KEY)) ?? [];
-  }
-
-  /** The noted moves that the server knows by now. */
-  private async sentMoves(): Promise<WaitingMove[]> {
-    const { entries } = await this.work.readToShow();
-    const isSent = ({ clientId }: WaitingMove) =>
-      !entries.some(({ path }) => path === `/clients/update/${clientId}`);
-    return (await this.waitingMoves()).filter(isSent);
-  }
-
-  private changeMoves(change: (moves: WaitingMove[]) => WaitingMove[]): Promise<boolean> {
-    return this.turn(KEY, async () => this.store.setJson(KEY, change(await this.waitingMoves())));
-  }
-
-  /** Notes that a client has moved, if the server doesn't know of it yet. */
-  private async noteWaiting({ _id, leads = [], tasks = [] }: ClientModel, before: AddressInfo) {
-    const { entries } = await this.work.readToShow();
-    if (!entries.some(({ path }) => path === `/clients/update/${_id}`)) return;
-    const move = { clientId: _id, before, known: [...leads, ...tasks].map(({ _id }) => _id) };
-    await this.changeMoves((moves) => [...moves, move]);
-  }
-
   /**
    * Asks whether projects and visits that are still at the client's `former` address move too. Each keeps an address of its own:
    * Olivia corrects the house number of a new client, and Marcus, who visits them today, would drive to the wrong house.
@@ -132,7 +90,8 @@ export class MovedProjects {
     if (!client) return;
     const now = readAddress(client);
     if (!now.address || !isCorrected(now, before)) return;
-    await this.noteWaiting(client, before);
+    const known = [...(client.leads ?? []), ...(client.tasks ?? [])].map(({ _id }) => _id);
+    await this.waiting.noteIfWaiting({ clientId: client._id, before, known });
     await this.askForOthers(client, before, now);
   }
 
@@ -263,9 +222,6 @@ export class MovedProjects {
       await this.follow(moved, seen.addressInfo);
   }
 }
-
-const without = (moves: WaitingMove[], done: WaitingMove) =>
-  moves.filter((move) => !deepEqual(move, done));
 
 const isSameText = (one: GivenAddress, other: GivenAddress, part: AddressPart) =>
   plain(one[part]?.trim() ?? '') === plain(other[part]?.trim() ?? '');

@@ -3,15 +3,10 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Day } from '../../../../server/core/records';
 import { READING_TIME, readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { CoreService } from '../../core/core.service';
-import { DataStoreService } from '../../core/data-store.service';
 import { formatDate } from '../../core/dates';
-import { createMutex } from '../../core/mutex';
-import { APP_LIFE } from '../../core/platform/app-life';
-import { deepEqual } from '../../core/records';
 import { questionAbout } from '../../core/text';
+import { AfterSending } from '../../offline/after-sending.store';
 import type { ChangeOutcome } from '../../offline/changes.service';
-import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { addDays, wallClock } from '../tracker/tracker.model';
@@ -51,19 +46,13 @@ export class ForgottenClockOuts {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly crew = inject(FwDashboardService);
-  private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
-  private readonly work = inject(WaitingWorkService);
-  private readonly turn = createMutex();
-
-  constructor() {
-    inject(CoreService)
-      .on('sync')
-      .subscribe(() => void this.followSent());
-    // the network may have come back while the phone was in a pocket
-    inject(APP_LIFE).onActive((isActive) => isActive && void this.followSent());
-  }
+  private readonly waiting = new AfterSending<NotedCorrection>(
+    KEY,
+    (call, { date, before }) => call.body.date === date && changedTime(call) === before.login_id,
+    (correction) => this.checkSent(correction),
+  );
 
   /** Follows a correction, at once or when the server has it. */
   async follow(correction: Correction, outcome: ChangeOutcome): Promise<void> {
@@ -72,22 +61,13 @@ export class ForgottenClockOuts {
     const wasClockedOut = await this.crew.hadNoTime(this.today(), correction.member.id);
     const noted = { ...correction, wasClockedOut };
     if (outcome === 'taken' && (await this.checkDaysAfter(noted))) return;
-    await this.changeNoted((all) => [...all, noted]);
+    await this.waiting.note(noted);
     void this.followSent(); // it may have been sent meanwhile
   }
 
   /** Follows the corrections that had to wait for the network, and have been sent. */
-  async followSent(): Promise<void> {
-    // nobody would see the question in the background
-    const canAsk = () => this.config.online() && !document.hidden;
-    if (!canAsk() || !(await this.noted()).length) return;
-    await this.turn(`${KEY}_asked`, async () => {
-      for (const sent of canAsk() ? await this.sent() : []) {
-        // the app may end before the answer, and asks again when it starts
-        if (await this.checkSent(sent))
-          await this.changeNoted((all) => all.filter((one) => !deepEqual(one, sent)));
-      }
-    });
+  followSent(): Promise<void> {
+    return this.waiting.follow();
   }
 
   /** False if the server doesn't answer now. */
@@ -144,21 +124,5 @@ export class ForgottenClockOuts {
 
   private today(): Day {
     return wallClock(Date.now(), this.config.timezone()).slice(0, 10);
-  }
-
-  private async noted(): Promise<NotedCorrection[]> {
-    return (await this.store.getJsonAsync<NotedCorrection[]>(KEY)) ?? [];
-  }
-
-  /** The noted corrections that the server knows by now. */
-  private async sent(): Promise<NotedCorrection[]> {
-    const { entries } = await this.work.readToShow();
-    const isSent = ({ date, before }: Correction) =>
-      !entries.some((call) => call.body.date === date && changedTime(call) === before.login_id);
-    return (await this.noted()).filter(isSent);
-  }
-
-  private changeNoted(change: (all: NotedCorrection[]) => NotedCorrection[]): Promise<boolean> {
-    return this.turn(KEY, async () => this.store.setJson(KEY, change(await this.noted())));
   }
 }
