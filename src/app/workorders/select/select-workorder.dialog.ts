@@ -36,6 +36,7 @@ import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workord
 import { WorkorderService } from '../workorder.service';
 import { WorkorderFilterFieldsComponent } from './workorder-filter-fields.component';
 import { FoundWorkorderComponent } from './found-workorder.component';
+import { SearchFilters } from './search-filters';
 import { SearchFailureComponent } from './search-failure.component';
 import { WorkorderSummaryComponent } from './workorder-summary.component';
 
@@ -76,9 +77,8 @@ export class SelectWorkorderModalComponent {
   readonly onWorkorderSelected = input.required<(workorder: WorkorderModel) => void>();
   readonly close = input.required<() => void>();
 
-  protected readonly filters = signal<WorkorderFilters>(this.saved.getFilters(FILTERS));
-  /** The filters that the user has left out of a search. They come back when its text is deleted. */
-  private leftOut?: WorkorderFilters;
+  private readonly searchFilters = new SearchFilters();
+  protected readonly filters = this.searchFilters.now;
   /** The filters while they are edited; undefined when the filter panel is closed. */
   protected readonly edited = signal<WorkorderFilters | undefined>(undefined);
 
@@ -98,7 +98,7 @@ export class SelectWorkorderModalComponent {
     isOutdated: this.store.isOutdated,
     searchAfterWhile: (search: string, pause?: number) => {
       this.store.sought.set(search);
-      this.core.afterWhile(this, () => this.searchFor(search), pause);
+      this.core.afterWhile(this, () => this.change((filters) => filters.setText(search)), pause);
     },
   };
   protected readonly idOf = ({ id }: WorkorderRow) => id;
@@ -110,6 +110,7 @@ export class SelectWorkorderModalComponent {
       mapInModalIsActive.set(false);
       this.store.stop();
     });
+    this.searchFilters.set(this.saved.getFilters(FILTERS));
     this.search();
   }
 
@@ -118,21 +119,13 @@ export class SelectWorkorderModalComponent {
   }
 
   protected searchUnfiltered(): void {
-    this.filtersChange({ search: this.filters().search }, this.filters());
+    this.change((filters) => filters.leaveOut());
   }
 
-  private searchFor(search: string): void {
-    const { leftOut } = this;
-    if (leftOut && !search) this.filtersChange({ ...leftOut, search });
-    else this.filtersChange({ ...this.filters(), search }, leftOut);
-  }
-
-  protected filtersChange(filters: WorkorderFilters, leftOut?: WorkorderFilters): void {
+  private change(change: (filters: SearchFilters) => void): void {
     if (this.destroyRef.destroyed) return;
-    this.filters.set(filters);
-    this.leftOut = leftOut;
-    const kept = { ...(leftOut ?? filters), search: filters.search };
-    this.saved.storeFilters(kept as WorkorderSelectFilters, FILTERS);
+    change(this.searchFilters);
+    this.saved.storeFilters(this.searchFilters.toStore() as WorkorderSelectFilters, FILTERS);
     this.search();
   }
 
@@ -142,7 +135,8 @@ export class SelectWorkorderModalComponent {
 
   protected applyFilters(): void {
     // the text may have changed since
-    this.filtersChange({ ...withRangesInOrder(this.edited()!), search: this.filters().search });
+    const applied = { ...withRangesInOrder(this.edited()!), search: this.filters().search };
+    this.change((filters) => filters.set(applied));
     this.edited.set(undefined);
   }
 

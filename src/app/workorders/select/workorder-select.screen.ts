@@ -34,6 +34,7 @@ import { UxService } from '../../company/ux.service';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';
 import { FoundWorkorderComponent } from './found-workorder.component';
+import { SearchFilters } from './search-filters';
 import { SearchFailureComponent } from './search-failure.component';
 
 const FILTERS = 'workorderSelectFilters';
@@ -71,9 +72,8 @@ export class WorkorderSelectComponent {
   protected readonly ux = inject(UxService);
   private readonly wmap = viewChild(MapComponent);
 
-  protected readonly filters = signal<WorkorderFilters>({});
-  /** The filters that the user has left out of a search. They come back when its text is deleted. */
-  private leftOut?: WorkorderFilters;
+  private readonly searchFilters = new SearchFilters();
+  protected readonly filters = this.searchFilters.now;
   protected readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
   /** Whether the screen's stored filters and map position were read. */
   protected readonly isReady = signal(false);
@@ -85,7 +85,7 @@ export class WorkorderSelectComponent {
     isOutdated: this.store.isOutdated,
     searchAfterWhile: (search: string, pause = TYPING_PAUSE) => {
       this.store.sought.set(search);
-      this.core.afterWhile(this, () => this.searchFor(search), pause);
+      this.core.afterWhile(this, () => this.change((filters) => filters.setText(search)), pause);
     },
   };
   protected readonly idOf = ({ id }: WorkorderRow) => id;
@@ -106,21 +106,14 @@ export class WorkorderSelectComponent {
   }
 
   protected searchUnfiltered(): void {
-    this.filtersChange({ search: this.filters().search }, this.filters());
+    this.change((filters) => filters.leaveOut());
   }
 
-  private searchFor(search: string): void {
-    const { leftOut } = this;
-    if (leftOut && !search) this.filtersChange({ ...leftOut, search });
-    else this.filtersChange({ ...this.filters(), search }, leftOut);
-  }
-
-  protected filtersChange(filters: WorkorderFilters, leftOut?: WorkorderFilters): void {
+  private change(change: (filters: SearchFilters) => void): void {
     if (this.destroyRef.destroyed) return;
-    this.filters.set(filters);
-    this.leftOut = leftOut;
-    const kept = { ...(leftOut ?? filters), search: filters.search };
-    void this.dataStore.setJson(FILTERS, { owner: this.owner, filters: kept });
+    change(this.searchFilters);
+    const filters = this.searchFilters.toStore();
+    void this.dataStore.setJson(FILTERS, { owner: this.owner, filters });
     this.search();
   }
 
@@ -134,8 +127,8 @@ export class WorkorderSelectComponent {
       component: 'workorderSelectFilters',
       filtersIO: this.filters(),
       // the text may have changed since
-      apply: (filters: WorkorderFilters) =>
-        this.filtersChange({ ...filters, search: this.filters().search }),
+      apply: (applied: WorkorderFilters) =>
+        this.change((filters) => filters.set({ ...applied, search: this.filters().search })),
     });
   }
 
@@ -166,7 +159,7 @@ export class WorkorderSelectComponent {
       this.dataStore.getJsonAsync<{ owner: string; filters: WorkorderFilters }>(FILTERS),
     ]);
     if (camera?.coordinate) this.cameraConfig.set(camera);
-    if (kept?.owner === this.owner && kept.filters) this.filters.set(kept.filters);
+    if (kept?.owner === this.owner && kept.filters) this.searchFilters.set(kept.filters);
     this.isReady.set(true);
   }
 }
