@@ -99,6 +99,15 @@ async function beginEstimate(page: Page): Promise<void> {
   await addLine(page, 'Crown cleaning', '500');
 }
 
+/** Begins an estimate on her phone whose draft the server has, and signs her in on a laptop too. */
+async function beginShared(page: Page, port: number) {
+  const laptop = await new Office(port, 'olivia.hart').signIn();
+  await beginEstimate(page);
+  const drafted = async () => (await readDraft(laptop)).estimates_service;
+  await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+  return { laptop, drafted };
+}
+
 async function giveDiscount(page: Page, amount: string): Promise<void> {
   await page.getByRole('button', { name: 'Discount' }).click();
   await page.locator('#discountAmount').fill(amount);
@@ -1103,10 +1112,7 @@ test('a photo that was in the editor when a colleague saved the draft joins thei
  * as it was before.
  */
 async function takePhotos(page: Page, port: number, context: BrowserContext, appUrl: string) {
-  const laptop = await new Office(port, 'olivia.hart').signIn();
-  await beginEstimate(page);
-  const drafted = async () => (await readDraft(laptop)).estimates_service;
-  await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+  const { laptop, drafted } = await beginShared(page, port);
   await loseNetwork(page, appUrl);
   await add(page.locator('estimate-files'), await photo(page, 'oak.jpg'));
   await page.locator('estimate-line').getByText('Crown cleaning').click();
@@ -1195,10 +1201,7 @@ for (const [what, call, change, result] of [
     page,
     company,
   }) => {
-    const laptop = await new Office(company.port, 'olivia.hart').signIn();
-    await beginEstimate(page);
-    const drafted = async () => (await readDraft(laptop)).estimates_service;
-    await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+    const { laptop, drafted } = await beginShared(page, company.port);
     await settled(page);
     const saved = Promise.withResolvers<number>();
     const answered = page.waitForResponse(`**/estimates/${call}`);
@@ -1550,10 +1553,7 @@ for (const isSent of [false, true])
     context,
     appUrl,
   }) => {
-    const laptop = await new Office(company.port, 'olivia.hart').signIn();
-    await beginEstimate(page);
-    const drafted = async () => (await readDraft(laptop)).estimates_service;
-    await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+    const { laptop, drafted } = await beginShared(page, company.port);
     await loseNetwork(page, appUrl);
     await page.getByLabel('Send email').check();
     await page.locator('#estimateSubmit').click();
@@ -1590,10 +1590,7 @@ test('a tax that was all that changed in a draft without network joins the estim
   context,
   appUrl,
 }) => {
-  const laptop = await new Office(company.port, 'olivia.hart').signIn();
-  await beginEstimate(page);
-  const drafted = async () => (await readDraft(laptop)).estimates_service;
-  await expect.poll(drafted).toMatchObject([{ service_price: 500 }]);
+  const { laptop, drafted } = await beginShared(page, company.port);
   await loseNetwork(page, appUrl);
   await chooseGst(page);
   await page.getByRole('link', { name: 'Dashboard' }).click();

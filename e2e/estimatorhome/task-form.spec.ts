@@ -364,18 +364,23 @@ test('each fault has its own warning, and what was typed stays until the server 
   expect(bodies).toHaveLength(2);
 });
 
+/** Saves a visit of Olivia's at a client's home, while their lead is elsewhere. */
+async function planAtHome(page: Page, office: Office): Promise<void> {
+  await office.ask('/leads/update_lead', { lead_id: 20071, lead_address: '17 Pavilion Way' });
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, '/estimator/task/create?client_id=10014');
+  await start(page).fill('13:00');
+  await settled(page);
+  await save(page).click();
+}
+
 test('a visit without a lead, which would be at another address, is asked about; one that was cancelled can be planned again', async ({
   page,
   server,
 }) => {
   const office = await new Office(server.port, 'marcus.lind').signIn();
-  await office.ask('/leads/update_lead', { lead_id: 20071, lead_address: '17 Pavilion Way' });
-  await signIn(page, 'olivia.hart');
+  await planAtHome(page, office);
   const answer = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  await stepTo(page, '/estimator/task/create?client_id=10014');
-  await start(page).fill('13:00');
-  await settled(page);
-  await save(page).click();
   const question = page.getByText("No lead is chosen, so this is at the client's own address");
   await expect(question).toContainText('17 Pavilion Way');
   await answer('No');
@@ -411,13 +416,7 @@ test('a visit is planned also when the user has gone on before they answer the q
   page,
   server,
 }) => {
-  const office = await new Office(server.port, 'marcus.lind').signIn();
-  await office.ask('/leads/update_lead', { lead_id: 20071, lead_address: '17 Pavilion Way' });
-  await signIn(page, 'olivia.hart');
-  await stepTo(page, '/estimator/task/create?client_id=10014');
-  await start(page).fill('13:00');
-  await settled(page);
-  await save(page).click();
+  await planAtHome(page, await new Office(server.port, 'marcus.lind').signIn());
   const yes = page.getByRole('button', { name: 'Yes', exact: true });
   await expect(yes).toBeVisible();
   await page.locator('#usBack').click();

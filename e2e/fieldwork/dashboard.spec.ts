@@ -230,16 +230,21 @@ test('a leader who corrects forgotten clock-outs of yesterday reads who is clock
   await expect(page.getByText(/Amir Saleh.*Clocked out now/s)).toBeVisible();
 });
 
+/** Shows yesterday to Diego. Nia hasn't clocked out then, but only today after midnight. */
+async function showNight(page: Page, port: number): Promise<void> {
+  await signIn(page, 'diego.ramos');
+  const [login, logout] = ['00:00:00', '00:05:00'].map((time) => `${daysAgo(0)}T${time}`);
+  const phone = await new Office(port, 'nia.brooks').signIn();
+  await phone.ask('/tracker/timer', { login, logout });
+  await showYesterday(page, await new Office(port, 'diego.ramos').signIn());
+}
+
 test('a leader who corrects a forgotten clock-out of yesterday is asked about the night, which still counts', async ({
   page,
   companyPort,
 }) => {
   skipAroundMidnight();
-  await signIn(page, 'diego.ramos');
-  const [login, logout] = ['00:00:00', '00:05:00'].map((time) => `${daysAgo(0)}T${time}`);
-  const phone = await new Office(companyPort, 'nia.brooks').signIn();
-  await phone.ask('/tracker/timer', { login, logout });
-  await showYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await showNight(page, companyPort);
   await enterEnd(page, 'Nia Brooks');
   await expect(page.getByText(/Nia Brooks.*12:00 AM - 12:05 AM/)).toBeVisible();
   await answer(page, 'Yes');
@@ -253,11 +258,7 @@ test('a leader who corrects a forgotten clock-out without network is asked about
   companyPort,
 }) => {
   skipAroundMidnight();
-  await signIn(page, 'diego.ramos');
-  const [login, logout] = ['00:00:00', '00:05:00'].map((time) => `${daysAgo(0)}T${time}`);
-  const phone = await new Office(companyPort, 'nia.brooks').signIn();
-  await phone.ask('/tracker/timer', { login, logout });
-  await showYesterday(page, await new Office(companyPort, 'diego.ramos').signIn());
+  await showNight(page, companyPort);
   await expect(page.getByRole('region', { name: 'Nia Brooks' })).toBeVisible();
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
