@@ -7,7 +7,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { briefly } from '../../core/briefly';
 import { DateTz, formatDate } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
-import { convertAddress, questionAbout } from '../../core/text';
+import { briefNames, convertAddress, questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { Raw } from '../../company/models/raw';
@@ -121,7 +121,7 @@ export class TaskDoubts {
     );
     if (!elsewhere.length) return [];
     const where = elsewhere.map(({ no, address, city }) => convertAddress(no, address, city));
-    return [`${this.text('a.atClientsAddress')}\n${where.join('\n')}`];
+    return [`${this.text('a.atClientsAddress')}\n${briefNames(where).join('\n')}`];
   }
 
   /** Another visit for the same lead, which a colleague may have planned in an earlier call. */
