@@ -187,6 +187,15 @@ test('a crew on its way is told on any screen that the address is corrected, and
   await expect(state(page)).toHaveText('On my way');
   await settled(page);
 
+  // what is read for the crew on any screen is on the job's page at once, while that hasn't looked itself
+  await correct('4 Mill Lane');
+  let reads = 0;
+  const path = `**/jobs/fetch/${job.id}/*`;
+  await page.route(path, (route) => (reads++ ? route.continue() : undefined));
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(page.getByRole('button', { name: '4 Mill Lane' })).toBeVisible();
+  await page.unroute(path);
+
   // the phone ends the app while the navigation is in front
   await correct('811 Foundry Street');
   await page.reload();

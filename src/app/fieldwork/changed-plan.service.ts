@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
 import { READING_TIME } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { formatDate } from '../core/dates';
@@ -19,6 +20,10 @@ export class ChangedPlanService {
   private readonly config = inject(ConfigService);
   private readonly translate = inject(TranslateService);
 
+  private readonly changed = new Subject<JobRecord>();
+  /** Emits a job whose changes the crew is told, as the open page may still show its former address. */
+  readonly changed$ = this.changed.asObservable();
+
   /** Tells what has changed since the crew has `seen` the job. Returns false if its times and its address are the same. */
   tellChanges(job: JobRecord, seen: JobRecord): boolean {
     const { config } = this;
@@ -33,6 +38,7 @@ export class ChangedPlanService {
     if (!changes.length) return false;
     const text: string = this.translate.instant('x.changedSinceSeen');
     this.tell(job, `${text} ${changes.join(', ')}`);
+    this.changed.next(job);
     return true;
   }
 

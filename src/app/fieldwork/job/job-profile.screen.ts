@@ -107,6 +107,12 @@ export class JobProfilePageComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.showSummary || void this.refresh(false));
+    this.plan.changed$
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ id, start, end, address, latitude, longitude }) => {
+        this.open.update(id, { start, end, address, latitude, longitude });
+        void this.locate();
+      });
     refreshOnReturn(
       async () => {
         if (!this.showSummary && this.open.isLoaded()) await this.refresh();
