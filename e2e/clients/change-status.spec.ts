@@ -141,7 +141,7 @@ test('who declines a lead or its estimate, or deletes it, can cancel its visit t
   await page.locator('#leadStatus').click();
   await dialog(page).getByLabel('New', { exact: true }).check();
   await press(page, 'Apply');
-  const cancelled = page.getByText('Visits that stay cancelled');
+  const cancelled = page.getByText('Visits that stay canceled');
   await expect(cancelled).toContainText(/Tobias Lindqvist[^,]*Appointment/);
 
   // booked from the client's profile, where a visit needs no lead

@@ -59,7 +59,8 @@ async function questionFor(change: Partial<TaskValues>, others = [planned], edit
   const leads = [{ no: '7-L', address: '17 Pavilion Way', city: 'Fernhollow' }] as never[];
   const doubts = TestBed.inject(TaskDoubts);
   expect(await doubts.isSure({ ...visit, ...change }, leads, edited)).toBe(!confirm.mock.lastCall);
-  return confirm.mock.lastCall?.[0].split('\n').slice(0, -1);
+  const lines = confirm.mock.lastCall?.[0].split('\n').slice(0, -1);
+  return lines?.map((line) => line.replace(/\p{Cf}/gu, '')); // without the marks of its direction
 }
 
 const lead = { _id: 7 };

@@ -7,7 +7,13 @@ import { AlertService } from '../../core/alert/alert.service';
 import { briefly } from '../../core/briefly';
 import { DateTz, formatDate } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
-import { briefNames, convertAddress, questionAbout } from '../../core/text';
+import {
+  briefNames,
+  byItsLetters,
+  convertAddress,
+  leftToRight,
+  questionAbout,
+} from '../../core/text';
 import { ConfigService } from '../../company/config.service';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { Raw } from '../../company/models/raw';
@@ -76,14 +82,14 @@ export class TaskDoubts {
     const isVisit = variantOf(values) === 'client';
     if (!isVisit || !this.isPast(values) || !isMoved(values, edited)) return [];
     const when = `${values.start_date[0]} ${values.start_time}`;
-    return [`${formatDate(this.config, when)}: ${this.text('a.timeIsPast')}`];
+    return [`${leftToRight(formatDate(this.config, when))}: ${this.text('a.timeIsPast')}`];
   }
 
   /** Somebody who has left the company keeps their tasks until the office gives these to others. */
   private aboutAssignee({ assigned_id }: TaskValues): string[] {
     const users = [...this.users.users(), ...this.users.inactiveUsers()];
     const former = users.find(({ id, inactive }) => inactive && areIdsEqual(id, assigned_id));
-    return former ? [`${former.name}: ${this.text('x.inactive')}`] : [];
+    return former ? [`${byItsLetters(former.name)}: ${this.text('x.inactive')}`] : [];
   }
 
   /**
@@ -105,10 +111,12 @@ export class TaskDoubts {
     );
     if (!others.length) return [];
     const times = others.map((task) =>
-      [task.start, task.end].map((time) => formatDate(this.config, time, 'time')).join(' – '),
+      leftToRight(
+        [task.start, task.end].map((time) => formatDate(this.config, time, 'time')).join(' – '),
+      ),
     );
     const { name } = this.users.getUser(Number(assigned_id));
-    return [`${name}: ${this.text('a.alreadyPlannedThen')} ${times.join(', ')}`];
+    return [`${byItsLetters(name)}: ${this.text('a.alreadyPlannedThen')} ${times.join(', ')}`];
   }
 
   /** A visit without a lead is at the client's own address, while their trees may be elsewhere. */
