@@ -187,6 +187,8 @@ async function showYesterday(page: Page, office: Office): Promise<void> {
 
 async function enterEnd(page: Page, member: string): Promise<void> {
   const block = page.getByRole('region', { name: member });
+  // today's times are there until yesterday has loaded
+  await expect(block.getByLabel('Clock in')).toHaveValue('06:58');
   await block.getByLabel('Clock out').fill('17:10');
   await block.getByRole('button', { name: 'Save' }).click();
 }
