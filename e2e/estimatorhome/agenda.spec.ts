@@ -79,10 +79,11 @@ test('without network, the tasks of today and tomorrow are there although the ag
   await goOffline(context, appUrl);
   await page.locator('#usAgenda').click();
   await expect(toDo(page)).toHaveText('Todo (5)');
+  await done(page).click();
   await page.clock.setFixedTime(Date.now() + 24 * 3600_000);
-  await page.locator('#agendaDates button').click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Today', exact: true }).click();
+  await page.reload();
   await expect(toDo(page)).toHaveText(/\([1-9]\)/);
+  await expect(toDo(page)).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('without network, a task opens from its client’s list, and days that were never loaded have only new tasks and no count', async ({

@@ -68,7 +68,7 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await expect(jobs(page)).toHaveCount(3);
 });
 
-test('the jobs of the next morning are there without network', async ({
+test('the jobs of the next morning are there without network, also after a look at the finished ones', async ({
   page,
   context,
   appUrl,
@@ -77,6 +77,8 @@ test('the jobs of the next morning are there without network', async ({
   await page.goto(AGENDA);
   await expect(jobs(page)).toHaveCount(3);
   await expect.poll(() => keysWith(page, '20020-W')).not.toEqual([]);
+  await page.getByRole('button', { name: 'Finished (1)' }).click();
+  await expect(jobs(page)).toHaveCount(1);
   await goOffline(context, appUrl);
   await openNextDay(page);
   await expect(jobs(page).filter({ hasText: 'Grace Adeyemi' })).toHaveCount(1);

@@ -104,12 +104,17 @@ export class EstimatorAgendaComponent {
   protected changeTab(tab: string): void {
     this.tab.set(tab as TaskStatus);
     void this.store.setJson(TAB, tab);
+    this.keepDays(this.agenda.dates());
   }
 
   protected dateChanged(dates: Day[]): void {
     if (!dates.length) return;
     void this.agenda.choose(dates);
     if (this.isPast()) this.changeTab('new');
+    this.keepDays(dates);
+  }
+
+  private keepDays(dates: readonly Day[]): void {
     const chosen: ChosenDays = { date: this.agenda.today(), dates };
     void this.store.setJson(DATES, chosen);
   }
@@ -156,7 +161,10 @@ export class EstimatorAgendaComponent {
       this.core.onComplete('config'),
     ]);
     if (this.destroyRef.destroyed) return;
-    this.tab.set(TABS.find(({ id }) => id === tab)?.id ?? 'new');
-    await this.agenda.choose(daysToOpen(chosen, this.agenda.today()));
+    const today = this.agenda.today();
+    // nothing is done yet on a new morning
+    const kept = TABS.find(({ id }) => id === tab && chosen?.date === today);
+    this.tab.set(kept?.id ?? 'new');
+    await this.agenda.choose(daysToOpen(chosen, today));
   }
 }

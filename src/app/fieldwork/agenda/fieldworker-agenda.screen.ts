@@ -202,8 +202,10 @@ export class FieldworkerAgendaComponent {
       this.core.onComplete('config'),
     ]);
     if (this.destroyRef.destroyed) return;
-    this.tab.set(String(kept?.tab) === DONE ? DONE : TO_DO);
     const today = this.agenda.today();
+    // nothing is finished yet on a new morning
+    const isOfToday = kept?.date === today;
+    this.tab.set(isOfToday && String(kept.tab) === DONE ? DONE : TO_DO);
     await this.agenda.choose(this.isTodayOnly() ? [today] : daysToOpen(kept, today));
   }
 
