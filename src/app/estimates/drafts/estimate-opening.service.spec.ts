@@ -24,7 +24,7 @@ import { EstimateOpening } from './estimate-opening.service';
 import { blankEstimate } from './opened-estimate';
 
 const [client, lead] = [{ _id: 5 }, { _id: 7, clientId: 5, tags: [], files: [] }] as never[];
-const company = { brandId: 1, tax: null, taxes: [] };
+const company = { brandId: 1, formerBrands: [], tax: null, taxes: [] };
 const EMAIL = 'ann@oak.example';
 
 /** Prepares an opening that the server answers after `answer()`. `copy`: the cached estimate of the lead. */
@@ -37,7 +37,7 @@ function start(copy?: object, answerToEstimate?: object) {
   const none = async () => undefined;
   const config = {
     ...{ online: () => true, timezone: () => 'Etc/UTC', url: () => '', addSpinner: () => none },
-    ...{ defaultBrand: () => ({}), defaultTax: () => null, taxes: () => [] },
+    ...{ brands: () => [], defaultBrand: () => ({}), defaultTax: () => null, taxes: () => [] },
     autocompleteRestriction: () => 'ca',
   };
   const post = async (path: string, body: object) => {

@@ -4,7 +4,10 @@ import type { LeadModel } from '../../company/models/lead.model';
 import { blankEstimate, completeEstimate, savedEstimate, storedEstimate } from './opened-estimate';
 
 const taxOf = (name: string, value = 5) => ({ name, value, title: `${name} (${value}%)` });
-const company = { brandId: 3, tax: taxOf('HST', 13), taxes: [taxOf('HST', 13), taxOf('Old', 0)] };
+const company = {
+  ...{ brandId: 3, formerBrands: [6] },
+  ...{ tax: taxOf('HST', 13), taxes: [taxOf('HST', 13), taxOf('Old', 0)] },
+};
 const client = { _id: 5, brandId: 0 } as ClientModel;
 const lead = { _id: 7, tags: [{ id: 1, name: 'Stump' }], files: [], tax: {} } as never as LeadModel;
 
@@ -22,6 +25,12 @@ it.each<[string, Partial<ClientModel>, Partial<LeadModel>, string, boolean]>([
   estimate.taxByLocation = false;
   completeEstimate(estimate, company);
   expect(estimate).toMatchObject({ tax: { name, isInclude: false }, taxByLocation });
+});
+
+it("begins with the client's brand, unless the company has given it up", () => {
+  const brandOf = (brandId: number, saved?: number) =>
+    savedEstimate({ brandId: saved }, { ...client, brandId }, lead, company).brandId;
+  expect([brandOf(4), brandOf(6), brandOf(4, 6)]).toEqual([4, 3, 6]);
 });
 
 it("keeps a saved estimate's tax, and a local one", () => {

@@ -24,6 +24,8 @@ import type {
 /** The company's settings that an estimate begins with. */
 export interface CompanyDefaults {
   brandId: number;
+  /** Brands that the company has given up, though clients still bear them. */
+  formerBrands: number[];
   tax: TaxModel | null;
   taxes: TaxModel[];
 }
@@ -38,7 +40,7 @@ export function blankEstimate(
     leadId: Number(lead._id || lead.tmp_lead_id),
     client,
     lead: withoutClient(lead),
-    brandId: client.brandId || company.brandId,
+    brandId: (!company.formerBrands.includes(client.brandId) && client.brandId) || company.brandId,
     items: [],
     emails: [],
     phones: [],

@@ -295,8 +295,10 @@ export class SavedEstimates {
   }
 
   company(): CompanyDefaults {
+    const former = this.config.brands().filter(({ deletedAt }) => deletedAt);
     return {
       brandId: this.config.defaultBrand().id || 0,
+      formerBrands: former.map(({ id }) => id),
       tax: this.config.defaultTax(),
       taxes: this.config.taxes(),
     };

@@ -32,7 +32,10 @@ describe('a save', () => {
     estimate = blankEstimate(
       { _id: 1, name: 'Ann Reed' } as ClientModel,
       { _id: 2, tags: [] as LeadModel['tags'] } as LeadModel,
-      { brandId: 1, tax: { name: 'HST', title: 'HST (13%)', value: 13 }, taxes: [] },
+      {
+        ...{ brandId: 1, formerBrands: [], taxes: [] },
+        tax: { name: 'HST', title: 'HST (13%)', value: 13 },
+      },
     );
     const line = { type: 'service', name: 'Pruning', price: 100, files: [], tempId: 5 };
     Object.assign(estimate, { items: [line as unknown as ServiceModel] }, fields);
