@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { start } from '../testing.ts';
+import { moneyText } from './company.ts';
 import type { CatalogueItem, CategoryNode, Configuration, Crew, TransportRow } from './records.ts';
 
 type Named = CatalogueItem | CategoryNode;
@@ -105,4 +106,11 @@ test('the tax of a place is told by its province or state', async () => {
     const { body } = await post('app/clients/get_us_autotax', { city: 'Fernhollow', state }, token);
     assert.deepEqual(body.data.estimatedTax, expected, String(state));
   }
+});
+
+test('an amount is written as the company writes it', () => {
+  const written = (currency_template: string, currency_digit_separator: string) =>
+    moneyText({ currency_symbol: '€', currency_template, currency_digit_separator }, 1234567.5);
+  assert.equal(written('{currency} {amount}', ','), '€ 1,234,567.50');
+  assert.equal(written('{amount} {currency}', ' '), '1 234 567.50 €');
 });

@@ -40,11 +40,16 @@ export const isBookClosed = (store: Store, day: Day | DateTime): boolean =>
 export const defaultBrand = ({ brands }: Settings): number =>
   brands.find(({ b_is_default }) => b_is_default === '1')?.b_id ?? 0;
 
-/** Formats an amount with the company's currency: "$ 1,250.00". */
-export const moneyText = (settings: Settings, amount: number): string =>
-  settings.currency_template
+type Currency = 'currency_symbol' | 'currency_template' | 'currency_digit_separator';
+
+/** Formats an amount as the company writes it: "$ 1,250.00". */
+export function moneyText(settings: Pick<Settings, Currency>, amount: number): string {
+  const plain = amount.toLocaleString('en-CA', { minimumFractionDigits: 2 });
+  const written = plain.replaceAll(',', settings.currency_digit_separator);
+  return settings.currency_template
     .replace('{currency}', settings.currency_symbol)
-    .replace('{amount}', amount.toLocaleString('en-CA', { minimumFractionDigits: 2 }));
+    .replace('{amount}', written);
+}
 
 function configuration(store: Store, web: string): Configuration {
   const kept = company(store);
