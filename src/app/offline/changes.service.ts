@@ -131,13 +131,15 @@ export class ChangesService {
     const whole = snapshot(payloadOf(body));
     const before = snapshot(payloadOf(seen));
     const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));
-    // the code that compares may not have been loaded before the network went: then the whole body is held
-    const change = await this.merge.changeIn({ path, body: whole }, before).catch(() => whole);
-    if (!change) return 'taken';
     const isList = Array.isArray(body);
-    const versions = isList
-      ? [before]
-      : await this.versionsOf({ path, body: whole }, before, await waiting);
+    const [change, versions] = await Promise.all([
+      // the code that compares may be missing without network, or come slowly: then the whole body is held
+      this.merge.changeIn({ path, body: whole }, before).catch(() => whole),
+      isList
+        ? [before]
+        : waiting.then((queued) => this.versionsOf({ path, body: whole }, before, queued)),
+    ]);
+    if (!change) return 'taken';
     const correctRemembered = this.remember(path, body, before);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },

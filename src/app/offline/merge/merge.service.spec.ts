@@ -61,6 +61,8 @@ describe('a change of a record that a colleague changes too', () => {
   /** What happens while the user thinks. */
   let meanwhile: () => void;
   let isCodeThere: boolean;
+  /** Resolves when a slow line has brought the code. */
+  let codeComes: Promise<unknown>;
   const update = (
     path: ComparedPath,
     change: Payload,
@@ -77,7 +79,7 @@ describe('a change of a record that a colleague changes too', () => {
   beforeEach(() => {
     vi.spyOn(console, 'error').mockReturnValue();
     const load = (record: Type<SharedRecord>) => () =>
-      isCodeThere ? Promise.resolve(record) : Promise.reject(new Error('No network'));
+      isCodeThere ? codeComes.then(() => record) : Promise.reject(new Error('No network'));
     const records = {
       [CHANGED]: load(Changed),
       [WHOLE]: load(Whole),
@@ -85,6 +87,7 @@ describe('a change of a record that a colleague changes too', () => {
       [BOOKING]: load(Booking),
     };
     isCodeThere = true;
+    codeComes = Promise.resolve();
     const show = (dialog: {
       rows: unknown[];
       decide: (it: Choices) => void;
@@ -385,6 +388,18 @@ describe('a change of a record that a colleague changes too', () => {
     now = { ...seen, price: 6 };
     await device.online(true);
     expect(sent(CHANGED)).toMatchObject([{ price: 8 }]);
+  });
+
+  it('is in the queue before a slow line has brought the code for merging, as the app may end', async () => {
+    let bringCode!: (code?: unknown) => void;
+    codeComes = new Promise((resolve) => (bringCode = resolve));
+    const outcome = update(CHANGED, { price: 6 });
+    await vi.waitFor(() => expect(stored('post_requests')).not.toBeNull(), 3000);
+    expect(sent(CHANGED)).toEqual([]);
+    now = { ...seen, name: 'Oak' };
+    bringCode();
+    expect(await outcome).toBe('taken');
+    expect(sent(CHANGED)).toEqual([{ id: 1, price: 6 }]);
   });
 
   it("keeps a colleague's words and tags where the user goes on with what they see", async () => {

@@ -1,6 +1,7 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { briefly } from '../../core/briefly';
 import { prefetch } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { Answer, answerAfter, AskService, isUnanswered } from '../ask.service';
@@ -62,7 +63,7 @@ export class MergeService {
 
   /** What the user has changed, in the form in which it is kept and sent. Undefined when they have changed nothing. */
   async changeIn({ path, body }: Call, seen: Payload): Promise<Payload | undefined> {
-    const record = await this.recordOf(path);
+    const record = await this.soonRecordOf(path);
     if (!record || record.kind === 'decision') return body;
     const open = opened(record);
     const changed = changedMembers(open(seen), open(body), record.shape);
@@ -78,9 +79,19 @@ export class MergeService {
     replaced: Payload[],
   ): Promise<Payload[]> {
     // the record's service may not have been loaded before the network went: then each member counts as one value
-    const record = await this.recordOf(path).catch((): Partial<SharedRecord> => ({}));
+    const record = await this.soonRecordOf(path).catch((): Partial<SharedRecord> => ({}));
     if (!record || record.open || record.kind === 'decision') return [shown];
     return ownVersions(record, body, shown, earlier, replaced);
+  }
+
+  /**
+   * Like `recordOf`, for a change that isn't in the queue yet, and is lost if the app ends. Fails if a slow line doesn't bring
+   * the record's service soon.
+   */
+  private async soonRecordOf(path: string): Promise<SharedRecord | undefined> {
+    const found = await briefly(this.recordOf(path).then((record) => ({ record })));
+    if (!found) throw new Error('The code for merging comes slowly');
+    return found.record;
   }
 
   /**
