@@ -1,6 +1,6 @@
 import type { ClientModel } from '../company/models/client.model';
 import type { LeadModel } from '../company/models/lead.model';
-import { presentRecipients } from './present-recipients';
+import { presentAddresses, presentRecipients } from './present-recipients';
 
 const mei = { _id: 1, email: 'accounts@example.com', phone: '7055550111' };
 const luc = { _id: 2, email: 'luc@example.com', phone: '7055550112' };
@@ -23,4 +23,8 @@ it.each([
   ['goes to no number with an extension', { leadId: 20002 }, 'phones', [desk.phone], []],
 ] as const)('a message %s', (_, mail, kind, given, expected) => {
   expect(presentRecipients(client, mail, kind, [...given])).toEqual(expected);
+});
+
+it('a call goes to a number with an extension', () => {
+  expect(presentAddresses(client, { leadId: 20002 }, 'phones', ['1'])).toEqual([desk.phone]);
 });

@@ -52,10 +52,19 @@ export function chosenRecipients(
 }
 
 /**
- * The recipients of a message that its caller has addressed to `given`: the contact's present address, and the present
- * contact if a colleague has chosen another one since the caller's record was read.
+ * The recipients of a message that its caller has addressed to `given`, as `presentAddresses` gives them. Text messages go only to
+ * numbers that receive them.
  */
-export function presentRecipients(
+export function presentRecipients(...whose: Parameters<typeof presentAddresses>): string[] {
+  const recipients = presentAddresses(...whose);
+  return whose[2] === 'phones' ? recipients.filter(receivesTexts) : recipients;
+}
+
+/**
+ * The addresses or numbers for those that a caller has `given`: the contact's present one, and that of the present contact if a
+ * colleague has chosen another one since the caller's record was read.
+ */
+export function presentAddresses(
   client: ClientModel,
   { leadId, entityType }: MailDetails,
   kind: RecipientKind,
@@ -69,6 +78,5 @@ export function presentRecipients(
   const isOfProject = !!lead || entityType === 'client';
   const listed = client.contacts?.map((one) => one[field] ?? '') ?? [];
   const isOutdated = isOfProject || given.some((recipient) => !listed.includes(recipient));
-  const recipients = present && isOutdated ? [present] : given;
-  return kind === 'phones' ? recipients.filter(receivesTexts) : recipients;
+  return present && isOutdated ? [present] : given;
 }

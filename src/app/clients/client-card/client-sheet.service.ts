@@ -3,7 +3,7 @@ import type { ClientModel } from '../../company/models/client.model';
 import type { Coordinate } from '../../core/directions.service';
 import { FrameService } from '../../core/frame.service';
 import { areIdsEqual } from '../../core/records';
-import { presentRecipients } from '../../messaging/present-recipients';
+import { presentAddresses } from '../../messaging/present-recipients';
 import { ClientService } from '../client.service';
 
 /** The client whom a contact sheet is about, and their project if it is the project's contact or address. */
@@ -62,5 +62,5 @@ export class ClientSheetService {
 function recipient(kind: 'phones' | 'emails', given: string, { leadId }: Whose) {
   const about = leadId ? { leadId } : ({ entityType: 'client' } as const);
   return (client?: ClientModel) =>
-    client ? presentRecipients(client, about, kind, [given])[0] : given;
+    client ? presentAddresses(client, about, kind, [given])[0] : given;
 }
