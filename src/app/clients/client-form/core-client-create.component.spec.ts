@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../../company/config.service';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import type { ClientFormRecord } from '../client-payload';
 import { CoreClientCreateComponent } from './core-client-create.component';
@@ -35,4 +36,27 @@ it('as a dialog it stays open when the client is refused, and takes them again',
   await fixture.whenStable();
   expect(close).toHaveBeenCalledOnce();
   expect(onSubmit.mock.calls.map(([{ name }]) => name)).toEqual(['Mill Lofts', 'Quince Lofts']);
+});
+
+it('an interrupted new client comes back with a contact of the same name', async () => {
+  startApp(signedIn());
+  TestBed.inject(ConfigService).done.set(true);
+  const open = async () => {
+    const fixture = TestBed.createComponent(CoreClientCreateComponent);
+    const field = (name: string) =>
+      fixture.nativeElement.querySelector(`input[name=${name}]`) as HTMLInputElement;
+    await vi.waitFor(() => expect(field('contactName')).toBeTruthy(), 10_000);
+    return { fixture, field };
+  };
+  const { fixture, field } = await open();
+  const name = fixture.nativeElement.querySelector('#formTextInput_name') as HTMLInputElement;
+  for (const typed of ['Rosa', 'Rosa Feldman']) {
+    name.value = typed;
+    name.dispatchEvent(new Event('input', { bubbles: true }));
+    await fixture.whenStable();
+  }
+  expect(field('contactName').value).toBe('Rosa Feldman');
+  await TestBed.inject(KeptInputService).settled();
+  const again = await open();
+  await vi.waitFor(() => expect(again.field('contactName').value).toBe('Rosa Feldman'));
 });

@@ -62,8 +62,16 @@ export class ClientContactPickerComponent implements OnChanges {
     if (!entries.length) entries.push({ ...this.newEntry(1), isPrimary: true });
     const [first] = entries;
     const follows = !first.name || first.name === changes.clientName?.previousValue;
-    if (follows && !this.named.has(first)) first.name = this.clientName() ?? '';
+    if (follows && !this.named.has(first)) this.rename(first, entries);
     this.entries.set(entries);
+  }
+
+  private rename(first: ContactEntry, entries: ContactEntry[]): void {
+    const [before = '', name] = [first.name, this.clientName() ?? ''];
+    first.name = name;
+    if (name === before) return;
+    // the form has stored its values with the former name
+    afterNextRender(() => this.contactsChange.emit(entries), { injector: this.injector });
   }
 
   /** Focuses the first field that is wrong or missing. */
