@@ -506,6 +506,7 @@ describe('held files', () => {
   ])(
     'an edited picture, %s, outlasts a restart and the clearing of the cache',
     async (_, changes, sent) => {
+      if (changes.serverUrl) await add([picture(changes)], request('/paint/save'));
       await edit(picture(changes));
       device.start();
       const name = changes.serverUrl ?? 'a1.png?x';

@@ -63,7 +63,7 @@ function storeKeysOf(backupName: string) {
 
 /**
  * Stores the state in which the image editor has left a picture, so that the picture can be shown and edited again
- * after a restart. Each user has their own states. A picture that is saved without network is held for its upload too.
+ * after a restart. Each user has their own states. A new picture that is saved without network is held for its upload too.
  */
 @Service()
 export class ImageBackupService {
@@ -105,7 +105,10 @@ export class ImageBackupService {
       const isHeld = (await this.files.uploadRequests()).some(
         ({ files }) => files[0].uuid === image.uuid,
       );
-      if (isHeld || !this.network.isOnline()) {
+      // The viewer queues the first edit of a server's picture itself, with what the user has seen: without that, the edit
+      // would replace what a colleague has drawn meanwhile.
+      const isNew = !serverPathOf(image.serverUrl);
+      if (isHeld || (isNew && !this.network.isOnline())) {
         await this.files.hold(image, { ...branch, key }, contents);
       }
     }
