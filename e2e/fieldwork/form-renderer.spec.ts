@@ -156,6 +156,48 @@ test('a long form scrolls below its title, also in a large window', async ({ pag
   await expect(page.locator('#formClose')).toBeInViewport();
 });
 
+test('what a company writes in its form can be read on a phone, also by night', async ({
+  page,
+}) => {
+  const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
+  const html = `<p style="color: #c00">Stop</p><img alt="Map" width="1200" height="300" src="${picture}">
+    <table style="width: 900px"><tr><td>Emergency</td><td>911</td></tr></table>`;
+  const components = [
+    field('rules', { type: 'content', html }),
+    field('read', {
+      type: 'checkbox',
+      label: 'I know <a href="https://example.com">the rules</a>',
+    }),
+    field('way', { type: 'textarea', disabled: true, defaultValue: 'First left\nThen right' }),
+  ];
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components });
+
+  await expect(page.getByAltText('Map')).toBeInViewport({ ratio: 1 });
+  await expect(page.getByRole('cell', { name: '911' })).toBeInViewport({ ratio: 1 });
+  await expect(page.getByRole('link', { name: 'the rules' })).toHaveCSS(
+    'text-decoration-line',
+    'underline',
+  );
+  expect(await page.getByText('First left').innerText()).toBe('First left\nThen right');
+  const stop = page.getByText('Stop');
+  await expect(stop).toHaveCSS('color', 'rgb(204, 0, 0)');
+  await page.locator('html').evaluate((root) => root.classList.add('dark'));
+  await expect(stop).not.toHaveCSS('color', 'rgb(204, 0, 0)');
+});
+
+test('a tap on the mark of a field’s hint shows the hint, and doesn’t go on to the field', async ({
+  page,
+}) => {
+  const tooltip = 'The number on the plate behind the seat, and not the one on the door';
+  const components = [field('truck', { label: 'Number of the truck', tooltip })];
+  await signIn(page, 'diego.ramos');
+  await openForm(page, { components });
+  await page.locator('.form-host label [tabindex]').tap();
+  await expect(page.getByLabel('Number of the truck')).not.toBeFocused();
+  await expect(page.getByText(tooltip)).toBeInViewport({ ratio: 1 });
+});
+
 test('a form sends what was entered: signatures in rows, records, the company’s list, a refund, fields in tabs, who fills it in', async ({
   page,
 }) => {

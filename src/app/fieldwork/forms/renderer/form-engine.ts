@@ -241,6 +241,12 @@ function guardBin({ target }: Event): void {
   if (target instanceof Element && target.closest(BINS)) ignoreSecondTap();
 }
 
+/** Keeps a tap on a field's hint from going on to the field, which would close the hint before anybody has read it. */
+function keepHint(event: Event): void {
+  const { target } = event;
+  if (target instanceof Element && target.closest('[data-tooltip]')) event.preventDefault();
+}
+
 /** Gives each choice of a survey its name, which otherwise only the head of its column has. */
 function nameChoices(survey: HTMLElement): void {
   const textOf = (cell?: Element) => cell?.textContent.trim() ?? '';
@@ -319,6 +325,14 @@ function prepare(): void {
   const element = Object.getPrototypeOf(Components.components.component.prototype) as object;
   Object.assign(element, { setInputMask });
   Components.components.component.prototype.sanitize = (html: unknown) => cleanFormHtml(html);
+  // beside its mark, where the renderer puts it, a hint would be outside a phone's screen
+  const { createTooltip } = Components.components.component.prototype;
+  Components.components.component.prototype.createTooltip = function (
+    this: unknown,
+    mark: unknown,
+  ) {
+    return createTooltip.call(this, mark, { placement: 'bottom' });
+  };
   const survey = Components.components.survey.prototype;
   const attachSurvey = survey.attach;
   survey.attach = function (this: unknown, target: HTMLElement) {
@@ -454,6 +468,7 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   for (const event of ['input', 'change', 'click'])
     host.addEventListener(event, () => (isTouched = true), { capture: true, signal: left.signal });
   host.addEventListener('click', guardBin, { capture: true, signal: left.signal });
+  host.addEventListener('click', keepHint, { signal: left.signal });
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
     if (isByUser || isTouched) settings.changed(deepCopy(value.data));
   });

@@ -11,6 +11,9 @@ const LOADING = ['src', 'srcset', 'poster', 'background', 'data', 'ping'];
 const STYLES =
   /^(width|height|min-width|max-width|text-align|color|background-color|font-(size|style|weight)|display|padding(-\w+)?|flex(-\w+)?|direction|vertical-align)$/;
 
+/** A value that loads nothing: without a function, or a colour as browsers write it. */
+const HARMLESS = /^([^(]*|rgba?\([\d\s.,%/]+\))$/;
+
 const purifier = DOMPurify(window);
 
 purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
@@ -23,7 +26,7 @@ purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
   if (attrName !== 'style') return;
   const { style } = element as HTMLElement;
   attribute.attrValue = [...style]
-    .filter((name) => STYLES.test(name) && !style.getPropertyValue(name).includes('('))
+    .filter((name) => STYLES.test(name) && HARMLESS.test(style.getPropertyValue(name)))
     .map((name) => `${name}: ${style.getPropertyValue(name)};`)
     .join(' ');
   attribute.keepAttr = !!attribute.attrValue;
