@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { ConfigService } from '../company/config.service';
+import { ModalService } from '../core/modal/modal.service';
 import { CreationsService } from '../offline/creations.service';
 import { WaitingWorkService } from '../offline/queue/waiting-work.service';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
@@ -8,6 +10,7 @@ import type { Entry } from '../offline/queue/waiting-work';
 import { sharedRecords } from '../shell/shared-records';
 import { emailPayload } from './mail';
 import { type Look, MessageSenderService } from './message-sender.service';
+import { unwrittenEmail } from './unwritten-message';
 
 const C = 1709629200001;
 
@@ -113,4 +116,31 @@ it('a held back letter gives way to the new one before that leaves, and comes ba
   );
   device.start();
   await vi.waitFor(() => expect(waiting()).toEqual(['It costs 90.']));
+});
+
+it('an e-mail after a save stays here when the user cancels it, as another tab has sent one', async () => {
+  const show = vi.fn(({ onClose }: { onClose: () => void }) => onClose());
+  const device = new Device([
+    { provide: SHARED_RECORDS, useValue: () => Promise.resolve(sharedRecords) },
+    { provide: ModalService, useValue: { show } },
+  ]);
+  const formats = { dateFormat: () => 'MM/DD/YYYY', timeFormat: () => 'HH:mm' };
+  Object.assign(TestBed.inject(ConfigService), formats);
+  const lastemail = [{ email_created_at: '2027-01-02 08:23:00' }];
+  device.server.answer = (path) =>
+    path.startsWith('/estimates/fetch')
+      ? { data: { calculate: { total_with_tax: 100 }, lastemail } }
+      : { status: true, data: { email_template_title: 'Estimate', email_template_text: 'Hello' } };
+  const mail = { entityType: 'estimate', entityId: 30047, emails: ['a@example.com'] } as const;
+  const letter = {
+    mail: { ...mail, emails: [...mail.emails] },
+    templates: { email: ['estimate'] },
+  };
+  const basis = { total: 100, letter, lastEmail: null };
+  const saved = Promise.resolve(true);
+  await TestBed.inject(MessageSenderService).sendEmail(unwrittenEmail(basis), { basis, saved });
+  expect(show).toHaveBeenCalledOnce();
+  await device.replay.sync();
+  await vi.waitFor(() => expect(device.replay.refused()[0]?.note.isClash).toBe(true));
+  expect(device.server.paths).not.toContain('/templates/sendEmail');
 });

@@ -69,6 +69,8 @@ interface SendOptions {
 /** Key of the alert that an urgent message wasn't sent. */
 const NOT_SENT = 'notSent';
 
+const LEFT: Answer<never> = { failure: 'left' };
+
 /** Loads the company's templates, and sends all e-mails and text messages to clients. */
 @Service()
 export class MessageSenderService {
@@ -187,10 +189,11 @@ export class MessageSenderService {
       { url: path, doc: payload },
       async (url, body, seen) => {
         const isUnsaved = saved && !(await saved);
-        const answer: Answer<unknown> | undefined = isUnsaved
-          ? { failure: 'left' }
+        const answer = isUnsaved
+          ? LEFT
           : await this.postIfSame({ path: url, body: payloadOf(body) }, seen, look);
-        if (answer && replaced && !isTaken(path, answer)) await this.work.putBack(replaced);
+        const isAnswered = answer && answer !== 'unsent';
+        if (isAnswered && replaced && !isTaken(path, answer)) await this.work.putBack(replaced);
         return answer;
       },
       {
@@ -213,13 +216,13 @@ export class MessageSenderService {
     call: Call,
     seen: Payload[],
     looking?: Promise<Look>,
-  ): Promise<Answer<unknown> | undefined> {
+  ): Promise<Answer<unknown> | 'unsent' | undefined> {
     const look = await looking;
-    if (look === 'left') return { failure: 'left' };
+    if (look === 'left') return LEFT;
     const now = look
       ? look === 'same' && call.body
       : ((await this.merge.bodyNow(call, seen)) ?? (await this.askAfterSave(call, seen)));
-    if (!now) return undefined;
+    if (!now) return 'unsent';
     const answer = await this.ask.post(anyPath(call.path), now);
     return hasWord(answer) ? answer : undefined;
   }

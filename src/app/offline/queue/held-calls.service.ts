@@ -32,16 +32,16 @@ import { WaitingWorkService } from './waiting-work.service';
 /** Stores what the user has decided about a call before it leaves. `seen`: the record about which they were asked. */
 export type KeepDecided = (body: Payload, seen: Payload) => Promise<unknown>;
 
-/**
- * Sends a call once. Resolves to the server's yes or no, or to undefined when neither has come. `seen`: the record as
- * the user saw it (`Note.seen`), with the server's ids.
- */
+/** What has come of a try: the server's yes or no, undefined when neither has come, or "unsent" when nothing has left. */
+type Tried<T> = T | 'unsent' | undefined;
+
+/** Sends a call once. `seen`: the record as the user saw it (`Note.seen`), with the server's ids. */
 type Attempt<T> = (
   path: string,
   body: unknown,
   seen: Payload[],
   keep: KeepDecided,
-) => Promise<T | undefined>;
+) => Promise<Tried<T>>;
 
 type TriedList = 'post_requests' | 'formSubmitted' | 'wo_update_status_payload_holds';
 
@@ -52,8 +52,8 @@ interface FirstTry<L extends TriedList, T> extends Omit<TryOptions, 'note'> {
   call: Call;
   /** Adds the entry to the queued ones, and removes those that it makes needless. */
   join: (queued: Noted<Items[L]>[], added: Draft<Items[L]>) => Draft<Items[L]>[];
-  /** Sends the entry. Resolves to the server's yes or no, or to undefined when neither has come. */
-  attempt: (ids: ServerIds, note: Note) => Promise<T | undefined>;
+  /** Sends the entry. */
+  attempt: (ids: ServerIds, note: Note) => Promise<Tried<T>>;
   /** Whether `join` is called before the first try, and not only once the entry has to wait for the replay. */
   replacesAtOnce?: boolean;
 }
@@ -132,7 +132,7 @@ export class HeldCallsService {
         const answer = await attempt(path, sent, seen, (decided, seenNow) =>
           this.keepDecided(mark, decided, seenNow).catch(console.error),
         );
-        await this.learnIds(call, mark, answer);
+        if (answer !== 'unsent') await this.learnIds(call, mark, answer);
         return answer;
       },
     });
@@ -179,15 +179,15 @@ export class HeldCallsService {
         return 'failed';
       }
       const isSent = !!ids && isSignedIn() && this.network.isOnline();
-      const answer = isSent ? await attempt(ids, { ...note, owner, at: 0 }) : undefined;
-      if (answer) {
+      const answer = isSent ? await attempt(ids, { ...note, owner, at: 0 }) : 'unsent';
+      if (answer && answer !== 'unsent') {
         if ('failure' in answer && answer.failure) this.work.failedHere.add(mark);
         await this.work.remove(list, hasMark, owner).catch(console.error);
         return isSignedIn() ? answer : 'failed';
       }
       if (!isStored) await this.work.edit(list, add, owner);
       isStored = true;
-      if (isTried && !isSent) await this.work.edit(list, asUntried(mark, join), owner);
+      if (isTried && answer === 'unsent') await this.work.edit(list, asUntried(mark, join), owner);
     } catch (error) {
       if (!isStored) {
         this.tellNotKept(error);
