@@ -86,7 +86,9 @@ export class ModalComponent {
 
   protected remember(focused: EventTarget | null): void {
     const stops = this.stops();
-    this.following = stops.slice(stops.indexOf(focused as HTMLElement) + 1);
+    const place = stops.indexOf(focused as HTMLElement);
+    // the dialog itself is focused before its fields are there: the tab key then begins with the first
+    this.following = place < 0 ? [] : stops.slice(place + 1);
   }
 
   private stops(): HTMLElement[] {

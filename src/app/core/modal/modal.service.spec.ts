@@ -1,4 +1,4 @@
-import { Component, input, Type } from '@angular/core';
+import { Component, input, signal, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
@@ -207,5 +207,33 @@ describe('ModalService', () => {
     expect(dialogs().length).toBe(1);
     modal.destroy();
     expect(focused()).toBe('opener');
+  });
+
+  it('can be left by keyboard: from a field that came late, by a question that takes the focus', async () => {
+    const isReady = signal(false);
+    @Component({
+      template: `<h3 class="modal-head">Payment</h3>
+        @if (isReady()) {
+          <input id="amount" />
+        }
+        <button id="cancel">Cancel</button>`,
+    })
+    class PaymentDialog {
+      readonly isReady = isReady;
+      readonly hasChanges = () => true;
+    }
+    const focused = () => document.activeElement?.id || document.activeElement?.className;
+    modal.show({ component: PaymentDialog });
+    await vi.waitFor(() => expect(focused()).toBe('modal-content'));
+    isReady.set(true);
+    await vi.waitFor(() => expect(document.getElementById('amount')).toBeTruthy());
+    press('Tab');
+    expect(focused()).toBe('amount');
+
+    press('Escape');
+    await vi.waitFor(() => expect(focused()).toContain('qix-alert'));
+    press('Escape');
+    await vi.waitFor(() => expect(focused()).toBe('amount'));
+    expect(dialogs().length).toBe(1);
   });
 });

@@ -199,11 +199,16 @@ export class ModalService {
     else document.removeEventListener('keydown', this.escape);
   }
 
-  private readonly escape = (event: KeyboardEvent): void => {
+  private readonly escape = async (event: KeyboardEvent): Promise<void> => {
     // whatever lies above the dialog and closes by the same key prevents the default
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     const topmost = [...this.opened.values()].at(-1);
-    if (topmost?.closable !== false) topmost?.leave?.();
+    if (!topmost || topmost.closable === false) return;
+    // a question takes the focus only from somebody who doesn't type: this one is to be answered from the keyboard
+    const typedIn = document.activeElement as HTMLElement | null;
+    typedIn?.blur();
+    await topmost.leave?.();
+    if (this.opened.has(topmost.id!)) typedIn?.focus({ preventScroll: true });
   };
 
   // Part of the service's interface, not used by the app's screens.
