@@ -81,9 +81,13 @@ test('without network, the tasks of today and tomorrow are there although the ag
   await expect(toDo(page)).toHaveText('Todo (5)');
   await done(page).click();
   await page.clock.setFixedTime(Date.now() + 24 * 3600_000);
-  await page.reload();
-  await expect(toDo(page)).toHaveText(/\([1-9]\)/);
-  await expect(toDo(page)).toHaveAttribute('aria-pressed', 'true');
+  // the app has stayed open over night, or starts anew
+  const wake = () => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  for (const open of [wake, () => page.reload()]) {
+    await open();
+    await expect(toDo(page)).toHaveText(/\([1-9]\)/);
+    await expect(toDo(page)).toHaveAttribute('aria-pressed', 'true');
+  }
 });
 
 test('without network, a task opens from its client’s list, and days that were never loaded have only new tasks and no count', async ({

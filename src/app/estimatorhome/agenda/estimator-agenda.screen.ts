@@ -4,6 +4,7 @@ import {
   DestroyRef,
   effect,
   inject,
+  linkedSignal,
   signal,
   untracked,
   viewChild,
@@ -61,7 +62,11 @@ export class EstimatorAgendaComponent {
   private readonly page = viewChild.required<AgendaPageComponent<AgendaTask>>(AgendaPageComponent);
 
   protected readonly agenda = new AgendaDays(this.tasks);
-  protected readonly tab = signal<TaskStatus>('new');
+  /** The open tab. On a new morning nothing is done yet, also if the agenda has stayed open over night. */
+  protected readonly tab = linkedSignal<Day, TaskStatus>({
+    source: () => this.agenda.chosen().date,
+    computation: () => 'new',
+  });
   /** Ids of the tasks that are being completed, or whose menu is loading. */
   protected readonly busy = signal<readonly number[]>([]);
   protected readonly ofTabs = computed(() => {
@@ -104,19 +109,18 @@ export class EstimatorAgendaComponent {
   protected changeTab(tab: string): void {
     this.tab.set(tab as TaskStatus);
     void this.store.setJson(TAB, tab);
-    this.keepDays(this.agenda.dates());
+    this.keepDays();
   }
 
   protected dateChanged(dates: Day[]): void {
     if (!dates.length) return;
     void this.agenda.choose(dates);
     if (this.isPast()) this.changeTab('new');
-    this.keepDays(dates);
+    this.keepDays();
   }
 
-  private keepDays(dates: readonly Day[]): void {
-    const chosen: ChosenDays = { date: this.agenda.today(), dates };
-    void this.store.setJson(DATES, chosen);
+  private keepDays(): void {
+    void this.store.setJson(DATES, this.agenda.chosen());
   }
 
   protected handleMarkerClick({ mId }: MapMarker): void {
@@ -162,9 +166,8 @@ export class EstimatorAgendaComponent {
     ]);
     if (this.destroyRef.destroyed) return;
     const today = this.agenda.today();
-    // nothing is done yet on a new morning
+    void this.agenda.choose(daysToOpen(chosen, today));
     const kept = TABS.find(({ id }) => id === tab && chosen?.date === today);
-    this.tab.set(kept?.id ?? 'new');
-    await this.agenda.choose(daysToOpen(chosen, today));
+    if (kept) this.tab.set(kept.id);
   }
 }

@@ -5,7 +5,7 @@ import {
   DestroyRef,
   effect,
   inject,
-  signal,
+  linkedSignal,
   untracked,
   viewChild,
 } from '@angular/core';
@@ -94,7 +94,11 @@ export class FieldworkerAgendaComponent {
     const [from, to = from] = this.agenda.dates();
     return this.agenda.records().every(({ date }) => date < from || date > to);
   });
-  protected readonly tab = signal(TO_DO);
+  /** The open tab. On a new morning nothing is finished yet, also if the agenda has stayed open over night. */
+  protected readonly tab = linkedSignal({
+    source: () => this.agenda.chosen().date,
+    computation: () => TO_DO,
+  });
   private readonly ofTabs = computed((): Record<string, JobRecord[]> => {
     const isDone = ({ state }: JobRecord) => state === FINISHED;
     const all = this.agenda.records();
@@ -203,18 +207,12 @@ export class FieldworkerAgendaComponent {
     ]);
     if (this.destroyRef.destroyed) return;
     const today = this.agenda.today();
-    // nothing is finished yet on a new morning
-    const isOfToday = kept?.date === today;
-    this.tab.set(isOfToday && String(kept.tab) === DONE ? DONE : TO_DO);
-    await this.agenda.choose(this.isTodayOnly() ? [today] : daysToOpen(kept, today));
+    void this.agenda.choose(this.isTodayOnly() ? [today] : daysToOpen(kept, today));
+    if (kept?.date === today && String(kept.tab) === DONE) this.tab.set(DONE);
   }
 
   private keep(): void {
-    const state: AgendaState = {
-      tab: Number(this.tab()),
-      date: this.agenda.today(),
-      dates: this.agenda.dates(),
-    };
+    const state: AgendaState = { ...this.agenda.chosen(), tab: Number(this.tab()) };
     void this.store.setJson(STATE, state);
   }
 }

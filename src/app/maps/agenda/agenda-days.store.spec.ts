@@ -79,9 +79,10 @@ it('keeps what it shows when a load fails, says so with a network, and asks agai
   expect(await answer('server 1-1', ['new'])).toEqual(['new', false, false]);
 });
 
-it('goes on to the new day when the user returns after midnight', async () => {
+it('goes on to the new day when the user returns after midnight, also while work waits for the network', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-27T23:00-05:00') });
   const { days, answer } = start();
+  vi.spyOn(TestBed.inject(ReplayService), 'hasUnsent').mockReturnValue(true);
   void days.choose(['2026-12-21', TODAY]);
   await answer(`server 2026-12-21-${TODAY}`, ['old']);
   vi.setSystemTime(new Date('2026-12-28T06:00-05:00'));

@@ -3,6 +3,8 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { everyMinute } from '../../core/every-minute';
+import { onReturn } from '../../core/on-return';
 import type { Day } from '../../core/calendar';
 import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { ConfigService } from '../../company/config.service';
@@ -40,8 +42,9 @@ export function daysToOpen(chosen: Partial<ChosenDays> | null | undefined, today
 export class AgendaDays<T> {
   private readonly config = inject(ConfigService);
 
+  readonly chosen = signal<ChosenDays>({ date: '', dates: [] });
   /** The chosen days: one, or the first and the last of several. */
-  readonly dates = signal<readonly Day[]>([]);
+  readonly dates = computed(() => this.chosen().dates);
   readonly records = signal<readonly T[]>([]);
   /** The day on which the records were loaded, in the company's zone. */
   readonly loadedOn = computed(() => {
@@ -56,8 +59,6 @@ export class AgendaDays<T> {
   readonly failed = signal(false);
 
   private last?: object;
-  /** The day on which `dates` were chosen. */
-  private chosenOn?: Day;
 
   constructor(private readonly source: AgendaSource<T>) {
     const core = inject(CoreService);
@@ -65,6 +66,9 @@ export class AgendaDays<T> {
     merge(core.on('sync'), isBack$)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.dates().length && void this.load());
+    // a new day begins without network too
+    onReturn(() => this.leaveFormerDay());
+    everyMinute(() => this.leaveFormerDay());
     // a crew may have it before them all day, and starts its travel from here
     refreshOnReturn(() => this.refreshQuietly(), { whileOpen: true });
   }
@@ -87,8 +91,7 @@ export class AgendaDays<T> {
 
   async choose(dates: readonly Day[]): Promise<void> {
     if (!dates.length) return;
-    this.dates.set(dates);
-    this.chosenOn = this.today();
+    this.chosen.set({ date: this.today(), dates });
     this.records.set([]);
     this.isKnown.set(false);
     this.isOpen.set(false);
@@ -133,13 +136,16 @@ export class AgendaDays<T> {
 
   /** Whether the screen has stayed open past midnight: a choice is valid only on its own day. */
   private isOutdated(): boolean {
-    return this.chosenOn !== this.today();
+    return this.chosen().date !== this.today();
+  }
+
+  private leaveFormerDay(): void {
+    if (this.dates().length && this.isOutdated()) void this.choose([this.today()]);
   }
 
   /** Refreshes the records without being asked by the user: what is shown stays until there is an answer. */
   private async refreshQuietly(): Promise<void> {
     if (!this.dates().length || this.loading()) return;
-    if (this.isOutdated()) return this.choose([this.today()]);
     const [from, to = from] = this.dates();
     const load = (this.last = {});
     const records = await this.source.load(from, to);
