@@ -222,7 +222,9 @@ describe('ModalService', () => {
       readonly isReady = isReady;
       readonly hasChanges = () => true;
     }
+    document.body.insertAdjacentHTML('beforeend', '<button id="opener"></button>');
     const focused = () => document.activeElement?.id || document.activeElement?.className;
+    document.getElementById('opener')?.focus();
     modal.show({ component: PaymentDialog });
     await vi.waitFor(() => expect(focused()).toBe('modal-content'));
     isReady.set(true);
@@ -235,5 +237,13 @@ describe('ModalService', () => {
     press('Escape');
     await vi.waitFor(() => expect(focused()).toBe('amount'));
     expect(dialogs().length).toBe(1);
+
+    press('Escape');
+    await vi.waitFor(() => expect(focused()).toContain('qix-alert'));
+    const yes = document.getElementById('alertBtn0');
+    yes?.focus();
+    yes?.click();
+    await vi.waitFor(() => expect(dialogs().length).toBe(0));
+    expect(focused()).toBe('opener');
   });
 });

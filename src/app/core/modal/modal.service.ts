@@ -206,7 +206,7 @@ export class ModalService {
     if (!topmost || topmost.closable === false) return;
     // a question takes the focus only from somebody who doesn't type: this one is to be answered from the keyboard
     const typedIn = document.activeElement as HTMLElement | null;
-    typedIn?.blur();
+    typedIn?.closest<HTMLElement>('.modal-content')?.focus({ preventScroll: true });
     await topmost.leave?.();
     if (this.opened.has(topmost.id!)) typedIn?.focus({ preventScroll: true });
   };
