@@ -1,7 +1,11 @@
 import type { Page } from '@playwright/test';
+import { today } from '../../server/core/clock.ts';
+import type { ChainReply } from '../../server/leads/records.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
 
 const AGENDA = '/estimator/agenda';
 
@@ -88,6 +92,35 @@ test('without network, the tasks of today and tomorrow are there although the ag
     await expect(toDo(page)).toHaveText(/\([1-9]\)/);
     await expect(toDo(page)).toHaveAttribute('aria-pressed', 'true');
   }
+});
+
+test('without network, an estimate can be made at a visit that a colleague has booked meanwhile', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  await signIn(page, 'marcus.lind');
+  await page.goto(AGENDA);
+  await expect(toDo(page)).toHaveText(/\d/);
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  const { client_id, lead_id } = await office.ask<ChainReply>('/clients/create', {
+    ...{ new_client_name: 'Rosa Feldman', new_client_lead: 'The maple leans', lead_estimator: 1 },
+    ...{ full_address: '91 Larkspur Crescent', new_client_address: '91 Larkspur Crescent' },
+    ...{ client_name: ['Rosa Feldman'], client_phone: ['7055550999'] },
+  });
+  await office.ask('/tasks/create_task', {
+    ...{ category: 1, assigned_id: 2, client_id, lead_id },
+    ...{ start_date: today(), start_time: '12:30', end_time: '13:30' },
+  });
+  await page.reload();
+  await expect
+    .poll(() => keysWith(page, 'The maple leans'), { timeout: 60_000 }) // when the device is idle
+    .toContain(`quorvin_project_${lead_id}`);
+  await goOffline(context, appUrl);
+  await cards(page).filter({ hasText: 'Rosa Feldman' }).locator('.agenda-open').click();
+  await page.getByRole('button', { name: 'Create estimate' }).click();
+  await expect(page.locator('estimate-create')).toContainText('The maple leans');
 });
 
 test('without network, a task opens from its client’s list, and days that were never loaded have only new tasks and no count', async ({

@@ -14,6 +14,7 @@ import { UPDATE_TASK, withoutDeleted } from '../task/shared-task.service';
 import { TaskService } from '../task/task.service';
 import { TaskCache } from '../task-cache.service';
 import { type AgendaTask, listed, withMoved, withNotSent } from './agenda-tasks';
+import { VisitClientsService } from './visit-clients.service';
 
 const RANGES = 'agendaTasks_ranges';
 const MOST_RANGES = 20;
@@ -30,6 +31,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   private readonly store = inject(DataStoreService);
   private readonly tasks = inject(TaskService);
   private readonly users = inject(UserService);
+  private readonly visitClients = inject(VisitClientsService);
   private readonly work = inject(WaitingWorkService);
   private kept: Promise<unknown> = Promise.resolve();
 
@@ -54,6 +56,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
     const tasks = await this.fetch(from, to);
     if (!tasks) return undefined;
     this.keepNext(keyOf(from, to), tasks, owner);
+    this.visitClients.keep(tasks);
     return listed(await this.withNotSent(tasks, from, to));
   }
 
@@ -67,6 +70,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
       const ofDay = tasks.filter(({ task_date }) => task_date === one);
       this.keepNext(keyOf(one, one), ofDay, owner);
     }
+    this.visitClients.keep(tasks);
     return true;
   }
 

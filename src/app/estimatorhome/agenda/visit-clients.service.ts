@@ -1,0 +1,64 @@
+import { inject, Service } from '@angular/core';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { addDays } from '../../core/calendar';
+import { DateTz } from '../../core/dates';
+import { HttpService } from '../../core/http.service';
+import { whenUserPauses } from '../../core/idle';
+import { ClientService } from '../../clients/client.service';
+import { ConfigService } from '../../company/config.service';
+import type { LeadModel } from '../../company/models/lead.model';
+import type { Raw } from '../../company/models/raw';
+import { UxService } from '../../company/ux.service';
+import { ClientDetailsCache } from '../../offline/cache/client-details-cache.service';
+import { currentOwner } from '../../offline/cache/own-records';
+import { ProjectCache } from '../../offline/cache/project-cache.service';
+
+/** What the estimator has to know of a lead on site. */
+const wishOf = ({ description, address }: LeadModel) => `${address}\n${description}`;
+
+/**
+ * Keeps the clients of the visits of today and tomorrow on the device, with their projects: the office may have booked a visit
+ * while the estimator was on the road, and on site, where they make the estimate, there may be no network.
+ */
+@Service()
+export class VisitClientsService {
+  private readonly cache = inject(ClientDetailsCache);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly http = inject(HttpService);
+  private readonly projects = inject(ProjectCache);
+  private readonly ux = inject(UxService);
+
+  /** What was loaded since the start. The cache holds a limited number of projects, and may have dropped some of them. */
+  private readonly loaded = new Map<number, string>();
+  private last: Promise<unknown> = Promise.resolve();
+
+  /** Loads those of the tasks' clients that the device lacks, one after the other, while the user pauses. */
+  keep(tasks: Raw<Task>[]): void {
+    const owner = currentOwner(this.http);
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const days = [today, addDays(today, 1)];
+    const visits = tasks.filter(
+      ({ task_status, task_date }) => task_status === 'new' && days.includes(task_date ?? ''),
+    );
+    this.last = this.last.then(async () => {
+      for (const { client_id, lead } of visits) {
+        const wanted = this.ux.getFormattedLead(lead);
+        if (!client_id || (await this.isKnown(client_id, wanted))) continue;
+        await whenUserPauses();
+        if (owner !== currentOwner(this.http) || !this.config.permissions().CL) return;
+        const client = await this.clients.fetch(client_id);
+        const isLoaded = client?.leads?.some(({ _id }) => _id === wanted?._id);
+        if (wanted && isLoaded) this.loaded.set(wanted._id, wishOf(wanted));
+      }
+    });
+  }
+
+  /** Whether the device knows the client, and their lead as it is now. */
+  private async isKnown(clientId: number, lead?: LeadModel): Promise<boolean> {
+    if (!lead) return !!(await this.cache.get(clientId));
+    if (this.loaded.get(lead._id) === wishOf(lead)) return true;
+    const known = await this.projects.get(lead._id);
+    return !!known && wishOf(known.lead) === wishOf(lead);
+  }
+}
