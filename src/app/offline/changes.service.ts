@@ -133,8 +133,7 @@ export class ChangesService {
     const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));
     const isList = Array.isArray(body);
     const [change, versions] = await Promise.all([
-      // the code that compares may be missing without network, or come slowly: then the whole body is held
-      this.merge.changeIn({ path, body: whole }, before).catch(() => whole),
+      this.merge.soonChangeIn({ path, body: whole }, before),
       isList
         ? [before]
         : waiting.then((queued) => this.versionsOf({ path, body: whole }, before, queued)),

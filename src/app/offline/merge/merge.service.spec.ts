@@ -402,6 +402,13 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(CHANGED)).toEqual([{ id: 1, price: 6 }]);
   });
 
+  it('waits for slow code where nothing would be lost, and sends nothing if nothing has changed', async () => {
+    codeComes = new Promise((resolve) => setTimeout(resolve, 1200));
+    const body = { id: 1, ...seen };
+    expect(await TestBed.inject(ChangesService).updateNow(CHANGED, body, [seen])).toEqual({});
+    expect(sent(CHANGED)).toEqual([]);
+  });
+
   it("keeps a colleague's words and tags where the user goes on with what they see", async () => {
     const save = (body: Payload, before: Payload) =>
       TestBed.inject(ChangesService).update(WHOLE, { body: { lead_id: 1, ...body }, seen: before });

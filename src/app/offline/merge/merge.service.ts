@@ -62,13 +62,25 @@ export class MergeService {
   }
 
   /** What the user has changed, in the form in which it is kept and sent. Undefined when they have changed nothing. */
-  async changeIn({ path, body }: Call, seen: Payload): Promise<Payload | undefined> {
-    const record = await this.soonRecordOf(path);
+  async changeIn(
+    { path, body }: Call,
+    seen: Payload,
+    recordOf = this.recordOf,
+  ): Promise<Payload | undefined> {
+    const record = await recordOf(path);
     if (!record || record.kind === 'decision') return body;
     const open = opened(record);
     const changed = changedMembers(open(seen), open(body), record.shape);
     if (!changed.length) return undefined;
     return record.kind === 'changes' ? only(body, changed, record) : body;
+  }
+
+  /**
+   * Like `changeIn`, for a change that isn't in the queue yet, and is lost if the app ends. Gives the whole body if the code that
+   * compares is missing without network, or comes slowly.
+   */
+  soonChangeIn(call: Call, seen: Payload): Promise<Payload | undefined> {
+    return this.changeIn(call, seen, this.soonRecordOf).catch(() => call.body);
   }
 
   /** See `ownVersions`. */
@@ -84,15 +96,12 @@ export class MergeService {
     return ownVersions(record, body, shown, earlier, replaced);
   }
 
-  /**
-   * Like `recordOf`, for a change that isn't in the queue yet, and is lost if the app ends. Fails if a slow line doesn't bring
-   * the record's service soon.
-   */
-  private async soonRecordOf(path: string): Promise<SharedRecord | undefined> {
+  /** Like `recordOf`, but fails if a slow line doesn't bring the record's service soon. */
+  private readonly soonRecordOf: typeof this.recordOf = async (path) => {
     const found = await briefly(this.recordOf(path).then((record) => ({ record })));
     if (!found) throw new Error('The code for merging comes slowly');
     return found.record;
-  }
+  };
 
   /**
    * Sends a call, merged with what the server has now. The user is asked about clashes; `onDecided` is awaited before
