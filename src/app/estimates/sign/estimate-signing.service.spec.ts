@@ -1,7 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { HttpService } from '../../core/http.service';
+import { currentOwner } from '../../offline/cache/own-records';
 import { KeptInputService } from '../../offline/input/kept-input.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device, stored } from '../../offline/offline.testing';
+import { ServerIdsService } from '../../offline/replay/server-ids.service';
 import { SyncService } from '../../offline/sync.service';
 import { ConfigService } from '../../company/config.service';
 import type { EstimateModel } from '../../company/models/estimate.model';
@@ -253,6 +256,17 @@ describe('while somebody else changes the estimate', () => {
     await device.replay.sync();
     expect(device.replay.refused()).toMatchObject([{ list: 'estimatesConfirmed' }]);
     expect(confirmed()).toEqual([]);
+  });
+
+  it('a signature changes no save that the server may have taken without an answer', async () => {
+    const owner = currentOwner(TestBed.inject(HttpService));
+    await TestBed.inject(ServerIdsService).learn(owner, [`lead_${L}`], { lead_id: 20002 });
+    await signNew();
+    saved = dearer;
+    await device.online(true);
+    await device.replay.sync();
+    expect(device.server.bodiesOf('/estimates/save').map(({ data }) => data)).toEqual([undefined]);
+    expect(device.replay.refused()).toMatchObject([{ list: 'estimatesConfirmed' }]);
   });
 
   it('what the server rounds otherwise is no change', async () => {

@@ -244,13 +244,20 @@ export class EstimateSigning {
     }
   }
 
-  /** Adds the signature to the estimate's queued save, if that also makes the lead. False without such a save. */
+  /**
+   * Adds the signature to the estimate's queued save, if that waits for its lead to be made. False without such a save.
+   * Once the server has the lead, it may have the estimate too: a changed save would then undo what colleagues have changed
+   * in it since, and the signature would count for a total that the client hasn't seen.
+   */
   private async signSave(
     { lead }: EstimateModel,
     { data, is_email, emails }: EstimateConfirmation,
   ): Promise<boolean> {
     const leadId = [lead?.tmp_lead_id, lead?._id].find((id) => isTemporaryId(id));
     if (!leadId) return false;
+    const { ids } = await this.work.readToShow();
+    const name = `lead_${leadId}`;
+    if (serverName(name, ids) !== name) return false;
     const saves = (await this.queue.read()).filter(
       ({ url, obj }) => isProjectSave(pathOf(url)) && Number(obj?.tmp_lead_id) === Number(leadId),
     );
