@@ -117,6 +117,21 @@ describe('ClientService', () => {
     expect(await TestBed.inject(LeadService).fetch(leadId)).toMatchObject({ _id: 51 });
   });
 
+  it('lists the lead of a client who was just sent, though the network has gone again', async () => {
+    const { clients, online } = start();
+    const leads = TestBed.inject(LeadService);
+    online.set(false);
+    const id = 1_700_000_000_000;
+    await clients.create({ _id: id, name: 'Elm Co', type: 1 }, { description: 'Two elms' });
+    const [{ _id: leadId }] = await leads.getLeadDraftsFromStorage();
+    localStorage['quorvin_temporary_ids'] = JSON.stringify([
+      { name: `client_${id}`, id: 41 },
+      { name: `lead_${leadId}`, id: 51 },
+    ]);
+    await leads.load(true);
+    expect(leads.getDocuments()).toMatchObject([{ _id: 51, clientId: 41, client: { _id: 41 } }]);
+  });
+
   it.each(['while it is shown', 'before the service is created'])(
     'lists a client who was made offline once when the server gets them %s',
     async (when) => {

@@ -437,6 +437,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
         ({ _id }) => _id === payload.tmp_lead_id,
       );
       await this.storeClients([{ ...getClientFromFullLeadPayload(sent), leads }]);
+      // from there it goes on to the server's id, should the network go again as soon as it was sent
+      await this.leads.setDocuments(leads);
     }
     this.core.emit('leadCreated');
     return made === 'waiting' ? { client_id: Number(payload.client_id), lead_id: 0 } : made;
