@@ -82,8 +82,8 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   /** Completes a task. Returns false if this was refused, of which the user is told. */
   async complete(task: AgendaTask): Promise<boolean> {
     await this.keepForOpening(task); // the cached task gets the new status
-    const { task_status, task_desc, task_date } = task;
-    const seen = { task_status: task_status ?? 'new', task_desc: task_desc ?? '', task_date };
+    const { task_status, task_desc } = task;
+    const seen = { ...task, task_status: task_status ?? 'new', task_desc: task_desc ?? '' };
     const done = { ...seen, task_status: 'done' } as const;
     return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
   }

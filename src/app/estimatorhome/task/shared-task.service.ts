@@ -33,11 +33,12 @@ export interface TaskState {
   task_desc: string;
 }
 
-/** What the user has seen of a task whose state they change. */
-export interface SeenState extends TaskState {
-  /** The task's day, on which a new status rests: a visit that was moved to tomorrow isn't done today. */
-  task_date?: string | null;
-}
+/**
+ * What the user has seen of a task whose state they change. A new status rests on the plan too: a visit that was moved to
+ * tomorrow, or given to a colleague, isn't done today.
+ */
+export type SeenState = TaskState &
+  Partial<Pick<Raw<Task>, 'task_date' | 'task_start' | 'task_end' | 'task_assigned_user'>>;
 
 export const stateBody = (task_id: number, { task_status, task_desc }: TaskState): Payload => ({
   status: task_status,
@@ -48,13 +49,16 @@ export const stateBody = (task_id: number, { task_status, task_desc }: TaskState
 export const seenBody = (task_id: number, seen: SeenState): Payload => ({
   ...stateBody(task_id, seen),
   start_date: seen.task_date,
+  start_time: seen.task_start,
+  end_time: seen.task_end,
+  assigned_id: seen.task_assigned_user,
 });
 
 export const stateIn = ({ status, task_desc }: Payload) =>
   ({ task_status: status, task_desc }) as TaskState;
 
 export const STATE_SHAPE: MergeShape = {
-  fixed: ['task_id', 'start_date'],
+  fixed: ['task_id', 'start_date', 'start_time', 'end_time', 'assigned_id'],
   texts: ['task_desc'],
 };
 
@@ -179,13 +183,18 @@ export class SharedTaskState implements SharedRecord {
     return { ...seenBody(task.task_id, task as SeenState), about: nameOf(task, this.config) };
   }
 
-  /** The task gets another status, and was moved to another day since the user saw it. */
+  /** The task gets another status, and became another appointment, or a colleague's, since the user saw it. */
   doubts(merged: Payload, theirs: Payload, seen: Payload[]): ClashText[] {
-    const isKnown = seen.some(
-      ({ start_date }) => !start_date || saysSame(start_date, theirs.start_date),
+    if (saysSame(merged.status, theirs.status)) return [];
+    const isKnown = (member: string) =>
+      seen.some((version) => !version[member] || saysSame(version[member], theirs[member]));
+    // a few minutes more or less are the same appointment
+    const isLater = !seen.some(({ end_time }) => !end_time || end_time > theirs.start_time!);
+    const members = ['start_date', 'assigned_id'].filter((member) => !isKnown(member));
+    if (isLater && !members.includes('start_date')) members.unshift('start_time');
+    return members.map((member) =>
+      this.describe({ key: '', members: [member], mine: seen.at(-1), theirs }),
     );
-    if (isKnown || saysSame(merged.status, theirs.status)) return [];
-    return [this.describe({ key: '', members: ['start_date'], mine: seen.at(-1), theirs })];
   }
 
   describe(clash: Clash) {

@@ -193,7 +193,7 @@ export class TaskDetailsComponent {
     this.saved = change;
     this.status.set(status);
     const last = (this.last = {});
-    const seen = { ...before, task_date: task.task_date };
+    const seen = { ...task, ...before };
     const outcome = await this.tasks.changeState(this.model()._id, change, seen);
     // the user has changed more since, or has gone on
     if (last !== this.last) return;
