@@ -230,9 +230,9 @@ export class LeadMenuService {
   private async delete(lead: LeadModel, options: LeadMenuOptions): Promise<void> {
     const [entries, planned] = await Promise.all([this.menuEntries(), this.planned()]);
     const visits = planned.of(lead._id);
-    const { _id, statusId } = lead;
-    if (!(await this.leads.delete(_id, undefined, statusId ? { statusId } : undefined)))
-      return entries.loadOpen(lead);
+    const { _id, statusId, description } = lead;
+    const seen = statusId ? { statusId, description } : undefined;
+    if (!(await this.leads.delete(_id, undefined, seen))) return entries.loadOpen(lead);
     void planned.cancel(visits);
     await entries.forget(lead);
     const leaves = options.delete?.navigateToClientProfile;

@@ -46,7 +46,10 @@ function start(isSure = false) {
       ],
     };
     const isNew = paid === undefined;
-    const lead = { lead_id: 20001, lead_status_id: isNew ? NEW.id : ESTIMATED.id };
+    const lead = {
+      ...{ lead_id: 20001, lead_body: 'Fell the oak' },
+      lead_status_id: isNew ? NEW.id : ESTIMATED.id,
+    };
     const data = isNew ? { lead } : { lead, estimate };
     await app.answer('/project/details/20001', { status: true, data });
     const schedules = days.map((day) => ({ event_date_time: `${day} 08:00:00` }));
@@ -134,6 +137,21 @@ it.each([
     }
     const now = `a.statusIsNow New. a.totalIsNow $ ${sum}.`;
     expect(asked.map((text) => text.includes(now))).toEqual([false, true]);
+  },
+);
+
+it.each([
+  ['Look at the oak', 'a.sure a.descriptionIsNow Fell the oak'],
+  ['Fell the oak', 'a.sure'],
+  ['', 'a.sure'],
+])(
+  'says what a colleague has written into a lead with the text "%s"',
+  async (description, text) => {
+    const { decisions, look, asked } = start();
+    const seen = { statusId: NEW.id, description };
+    const verdict = decisions.mayDelete('lead', 20001, 20001, 'a.sure', seen);
+    await look();
+    expect([await verdict, asked]).toEqual(['no', [text]]);
   },
 );
 

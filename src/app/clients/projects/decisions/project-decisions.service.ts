@@ -7,6 +7,7 @@ import { FrameService } from '../../../core/frame.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { questionAbout } from '../../../core/text';
 import { AskService, isGone } from '../../../offline/ask.service';
+import { saysSame } from '../../../offline/merge/three-way';
 import { ConfigService } from '../../../company/config.service';
 import { inOrder } from '../../../core/language/language';
 import { MoneyPipe } from '../../../company/format/money.pipe';
@@ -34,6 +35,8 @@ export interface Seen {
   statusId: number;
   /** The total of an estimate or invoice, with tax; a list may not know it. */
   total?: number;
+  /** A lead's description; a list may not know it. */
+  description?: string;
 }
 
 interface ProjectReply {
@@ -47,6 +50,7 @@ interface ProjectNow {
   /** The lead's number. */
   no?: string | null;
   leadStatusId: number;
+  description: string;
   estimate?: EstimateModel;
 }
 
@@ -152,7 +156,7 @@ export class ProjectDecisions {
     return { ...find(statusId), id: Number(statusId) };
   }
 
-  /** Sentences about the status and the total of a record, if it has others than the user has seen. */
+  /** Sentences about the status, total and description of a record, if it has others than the user has seen. */
   private newsOf(stage: ProjectStage, id: number, project: ProjectNow, seen: Seen): string[] {
     const now = this.statusOf(stage, id, project);
     const { estimate } = project;
@@ -162,6 +166,9 @@ export class ProjectDecisions {
       ...(Number(seen.statusId) !== now.id ? [`${this.text('a.statusIsNow')} ${now.name}.`] : []),
       ...(isOtherSum(seen.total, total)
         ? [`${this.text('a.totalIsNow')} ${this.money.transform(total)}.`]
+        : []),
+      ...(stage === 'lead' && seen.description && !saysSame(seen.description, project.description)
+        ? [`${this.text('a.descriptionIsNow')} ${project.description || '–'}`]
         : []),
     ];
   }
@@ -194,11 +201,12 @@ export class ProjectDecisions {
     if (!isWanted()) return 'no';
     if (answer.data) {
       const { client, lead, estimate } = answer.data;
-      const { no, statusId } = this.ux.getFormattedLead(lead);
+      const { no, statusId, description } = this.ux.getFormattedLead(lead);
       return {
         client: client?.client_name,
         no,
         leadStatusId: statusId,
+        description,
         estimate: this.ux.getFormattedEstimate(estimate),
       };
     }
