@@ -186,16 +186,22 @@ test('what a company writes in its form can be read on a phone, also by night', 
   await expect(stop).not.toHaveCSS('color', 'rgb(204, 0, 0)');
 });
 
-test('a tap on the mark of a field’s hint shows the hint, and doesn’t go on to the field', async ({
+test('a tap on the mark of a hint shows the hint, and doesn’t go on to the field or the panel', async ({
   page,
 }) => {
-  const tooltip = 'The number on the plate behind the seat, and not the one on the door';
-  const components = [field('truck', { label: 'Number of the truck', tooltip })];
+  const tooltip = 'The number on the 4" plate behind the seat, and not the one on the door';
+  const truck = field('truck', { label: 'Number of the truck', tooltip });
+  const panel = { type: 'panel', collapsible: true, tooltip: 'One for each truck' };
+  const components = [truck, field('trucks', { ...panel, components: [field('other', {})] })];
   await signIn(page, 'diego.ramos');
   await openForm(page, { components });
+  const number = page.getByLabel('Number of the truck');
   await page.locator('.form-host label [tabindex]').tap();
-  await expect(page.getByLabel('Number of the truck')).not.toBeFocused();
+  await expect(number).not.toBeFocused();
   await expect(page.getByText(tooltip)).toBeInViewport({ ratio: 1 });
+  await page.locator('.card-header [data-tooltip]').tap();
+  await expect(page.getByText(panel.tooltip)).toBeInViewport({ ratio: 1 });
+  await expect(page.getByLabel('other')).toBeVisible();
 });
 
 test('a form sends what was entered: signatures in rows, records, the company’s list, a refund, fields in tabs, who fills it in', async ({

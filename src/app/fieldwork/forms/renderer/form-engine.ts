@@ -241,10 +241,10 @@ function guardBin({ target }: Event): void {
   if (target instanceof Element && target.closest(BINS)) ignoreSecondTap();
 }
 
-/** Keeps a tap on a field's hint from going on to the field, which would close the hint before anybody has read it. */
+/** Keeps a tap on the mark of a hint from going on to its field or panel, which would close the hint before anybody has read it. */
 function keepHint(event: Event): void {
-  const { target } = event;
-  if (target instanceof Element && target.closest('[data-tooltip]')) event.preventDefault();
+  event.preventDefault();
+  event.stopPropagation();
 }
 
 /** Gives each choice of a survey its name, which otherwise only the head of its column has. */
@@ -329,8 +329,9 @@ function prepare(): void {
   const { createTooltip } = Components.components.component.prototype;
   Components.components.component.prototype.createTooltip = function (
     this: unknown,
-    mark: unknown,
+    mark: HTMLElement,
   ) {
+    mark.addEventListener('click', keepHint);
     return createTooltip.call(this, mark, { placement: 'bottom' });
   };
   const survey = Components.components.survey.prototype;
@@ -468,7 +469,6 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   for (const event of ['input', 'change', 'click'])
     host.addEventListener(event, () => (isTouched = true), { capture: true, signal: left.signal });
   host.addEventListener('click', guardBin, { capture: true, signal: left.signal });
-  host.addEventListener('click', keepHint, { signal: left.signal });
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
     if (isByUser || isTouched) settings.changed(deepCopy(value.data));
   });

@@ -119,6 +119,9 @@ function safeComponent(component: Loose): FormComponent {
   for (const name of MARKUP) {
     if (typeof safe[name] === 'string') safe[name] = cleanAuthorHtml(safe[name]);
   }
+  // the renderer writes it into an attribute, which would end at the first quotation mark, as in 4"
+  if (typeof safe['tooltip'] === 'string')
+    safe['tooltip'] = safe['tooltip'].replaceAll('"', '&quot;');
   // a kind that isn't known here may still be required
   if (!TYPES.includes(String(safe['type'])) || isForSearch(safe)) {
     safe['type'] = 'textfield';
