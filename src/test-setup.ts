@@ -3,13 +3,19 @@ import '@date-fns/tz';
 // the compiler checks a dialog's options by this registry, also when only some tests are built
 import type {} from './app/shell/dialog-registry';
 
-const realTimeout = setTimeout;
+const [realTimeout, realInterval] = [setTimeout, setInterval];
 const timers = new Set<ReturnType<typeof setTimeout>>();
-globalThis.setTimeout = Object.assign((...timer: Parameters<typeof setTimeout>) => {
-  const id = realTimeout(...timer);
-  timers.add(id);
-  return id;
-}, realTimeout);
+/** Sets a timer by `set`, and notes it, to be cleared when the file is over. */
+const noted =
+  (set: typeof setTimeout) =>
+  (...timer: Parameters<typeof setTimeout>) => {
+    const id = set(...timer);
+    timers.add(id);
+    return id;
+  };
+globalThis.setTimeout = Object.assign(noted(realTimeout), realTimeout);
+// the timers of RxJS are intervals, such as the time limits of requests
+globalThis.setInterval = Object.assign(noted(realInterval), realInterval);
 
 // jsdom has none, and the phone masks ask it as they load
 globalThis.matchMedia ??= () => ({ matches: false }) as MediaQueryList;
@@ -40,7 +46,7 @@ afterEach(() => new Promise<void>((resolve) => realTimeout(resolve)));
 // what a test's app has put off, or a script that it has asked for, must not come when its file is over
 afterAll(async () => {
   vi.useRealTimers();
-  globalThis.setTimeout = realTimeout;
+  [globalThis.setTimeout, globalThis.setInterval] = [realTimeout, realInterval];
   for (const id of timers) clearTimeout(id);
   await vi.dynamicImportSettled();
   // a file that is still being read is stored in several steps, and the next file's app would find it waiting
