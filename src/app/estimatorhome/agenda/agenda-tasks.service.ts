@@ -113,7 +113,7 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   }
 
   private keepNext(key: string, tasks: Raw<Task>[], owner: string): void {
-    this.kept = this.kept.then(() => this.keep(key, tasks, owner));
+    this.kept = this.kept.then(() => this.keep(key, tasks, owner)).catch(console.error);
   }
 
   /** Stores the tasks of a range of days, and removes the oldest ranges beyond the limit. */

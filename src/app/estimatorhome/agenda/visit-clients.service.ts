@@ -41,17 +41,19 @@ export class VisitClientsService {
     const visits = tasks.filter(
       ({ task_status, task_date }) => task_status === 'new' && days.includes(task_date ?? ''),
     );
-    this.last = this.last.then(async () => {
-      for (const { client_id, lead } of visits) {
-        const wanted = this.ux.getFormattedLead(lead);
-        if (!client_id || (await this.isKnown(client_id, wanted))) continue;
-        await whenUserPauses();
-        if (owner !== currentOwner(this.http) || !this.config.permissions().CL) return;
-        const client = await this.clients.fetch(client_id);
-        const isLoaded = client?.leads?.some(({ _id }) => _id === wanted?._id);
-        if (wanted && isLoaded) this.loaded.set(wanted._id, wishOf(wanted));
-      }
-    });
+    // one that can't be read doesn't keep the others from being loaded
+    for (const visit of visits)
+      this.last = this.last.then(() => this.load(visit, owner)).catch(console.error);
+  }
+
+  private async load({ client_id, lead }: Raw<Task>, owner: string): Promise<void> {
+    const wanted = this.ux.getFormattedLead(lead);
+    if (!client_id || (await this.isKnown(client_id, wanted))) return;
+    await whenUserPauses();
+    if (owner !== currentOwner(this.http) || !this.config.permissions().CL) return;
+    const client = await this.clients.fetch(client_id);
+    const isLoaded = client?.leads?.some(({ _id }) => _id === wanted?._id);
+    if (wanted && isLoaded) this.loaded.set(wanted._id, wishOf(wanted));
   }
 
   /** Whether the device knows the client, and their lead as it is now. */

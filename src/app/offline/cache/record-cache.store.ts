@@ -121,7 +121,7 @@ export class RecordCache<T> {
       await this.prepare();
       return job();
     });
-    this.last = turn;
+    this.last = turn.catch(() => undefined); // its caller hears of a failure
     return turn;
   }
 
