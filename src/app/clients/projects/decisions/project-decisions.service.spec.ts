@@ -33,7 +33,11 @@ function start(isSure = false) {
    * Has the app read the project, which is new, or has an invoice on which `paid` was paid. It then asks for the planned
    * days of the work order, unless there are none.
    */
-  const look = async (paid?: number, days = ['2020-01-01', '2999-01-01']) => {
+  const look = async (
+    paid?: number,
+    days = ['2020-01-01', '2999-01-01'],
+    lead_body = 'Fell the oak',
+  ) => {
     const calculate = { total_with_tax: 113, payments_total: paid };
     const estimate = {
       ...{ estimate_id: 3, estimate_no: '20001-E', status: 1, calculate },
@@ -46,10 +50,8 @@ function start(isSure = false) {
       ],
     };
     const isNew = paid === undefined;
-    const lead = {
-      ...{ lead_id: 20001, lead_body: 'Fell the oak' },
-      lead_status_id: isNew ? NEW.id : ESTIMATED.id,
-    };
+    const lead_status_id = isNew ? NEW.id : ESTIMATED.id;
+    const lead = { lead_id: 20001, lead_body, lead_status_id };
     const data = isNew ? { lead } : { lead, estimate };
     await app.answer('/project/details/20001', { status: true, data });
     const schedules = days.map((day) => ({ event_date_time: `${day} 08:00:00` }));
@@ -141,17 +143,20 @@ it.each([
 );
 
 it.each([
-  ['Look at the oak', 'a.sure a.descriptionIsNow Fell the oak'],
-  ['Fell the oak', 'a.sure'],
-  ['', 'a.sure'],
+  ['Look at the oak', 'Fell the oak', 'Fell the oak'],
+  ['', 'Fell the oak', 'Fell the oak'],
+  ['Fell the oak', 'Fell the oak \nMind the dog', 'Mind the dog'],
+  ['Fell the oak\nMind the dog', 'Fell the oak', ''],
+  ['Fell the oak', 'Oak '.repeat(200), `${'Oak '.repeat(75)}…`],
 ])(
-  'says what a colleague has written into a lead with the text "%s"',
-  async (description, text) => {
+  'says before a lead with the text "%s" is deleted what a colleague has written into it: "%s"',
+  async (description, lead_body, written) => {
     const { decisions, look, asked } = start();
     const seen = { statusId: NEW.id, description };
     const verdict = decisions.mayDelete('lead', 20001, 20001, 'a.sure', seen);
-    await look();
-    expect([await verdict, asked]).toEqual(['no', [text]]);
+    await look(undefined, undefined, lead_body);
+    const news = written && ` \na.newInDescription \u2068${written}\u2069\n`;
+    expect([await verdict, asked]).toEqual(['no', [`a.sure${news}`]]);
   },
 );
 

@@ -5,9 +5,10 @@ import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { FrameService } from '../../../core/frame.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
-import { questionAbout } from '../../../core/text';
+import { byItsLetters, questionAbout } from '../../../core/text';
 import { AskService, isGone } from '../../../offline/ask.service';
-import { saysSame } from '../../../offline/merge/three-way';
+import { linesOf } from '../../../offline/merge/join-texts';
+import { lackingIn } from '../../../offline/merge/three-way';
 import { ConfigService } from '../../../company/config.service';
 import { inOrder } from '../../../core/language/language';
 import { MoneyPipe } from '../../../company/format/money.pipe';
@@ -35,7 +36,7 @@ export interface Seen {
   statusId: number;
   /** The total of an estimate or invoice, with tax; a list may not know it. */
   total?: number;
-  /** A lead's description; a list may not know it. */
+  /** A lead's description. */
   description?: string;
 }
 
@@ -52,6 +53,15 @@ interface ProjectNow {
   leadStatusId: number;
   description: string;
   estimate?: EstimateModel;
+}
+
+/** How many characters of a description a phone has room for in a question. */
+const MOST_WRITTEN = 300;
+
+/** The lines of a description that the user hasn't seen, shortened for a question. */
+function writtenSince(seen: string, now: string): string {
+  const lines = lackingIn(linesOf(seen), linesOf(now)).join('\n');
+  return lines.length > MOST_WRITTEN ? `${lines.slice(0, MOST_WRITTEN)}…` : lines;
 }
 
 const invoiceIn = (estimate: EstimateModel | undefined, id: number) =>
@@ -156,20 +166,22 @@ export class ProjectDecisions {
     return { ...find(statusId), id: Number(statusId) };
   }
 
-  /** Sentences about the status, total and description of a record, if it has others than the user has seen. */
+  /** Sentences about what a record has got since the user saw it: another status or total, and lines in its description. */
   private newsOf(stage: ProjectStage, id: number, project: ProjectNow, seen: Seen): string[] {
     const now = this.statusOf(stage, id, project);
     const { estimate } = project;
     const billed = stage === 'invoice' ? invoiceIn(estimate, id) : estimate;
     const total = billed?.calculation?.total;
+    const written =
+      stage === 'lead' && seen.description !== undefined
+        ? writtenSince(seen.description, project.description)
+        : '';
     return [
       ...(Number(seen.statusId) !== now.id ? [`${this.text('a.statusIsNow')} ${now.name}.`] : []),
       ...(isOtherSum(seen.total, total)
         ? [`${this.text('a.totalIsNow')} ${this.money.transform(total)}.`]
         : []),
-      ...(stage === 'lead' && seen.description && !saysSame(seen.description, project.description)
-        ? [`${this.text('a.descriptionIsNow')} ${project.description || '–'}`]
-        : []),
+      ...(written ? [`\n${this.text('a.newInDescription')} ${byItsLetters(written)}\n`] : []),
     ];
   }
 

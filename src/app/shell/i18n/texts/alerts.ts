@@ -105,7 +105,7 @@ export const alertsDictionary = {
   hasPayments: { en: 'It has payments, so it cannot be deleted.', sp: 'Tiene pagos, así que no se puede eliminar.', fr: 'Des paiements y sont liés, la suppression est donc impossible.', ar: 'توجد دفعات مرتبطة به، لذا لا يمكن حذفه.' },
   statusIsNow: { en: 'The status is now:', sp: 'El estatus ahora es:', fr: 'Le statut est maintenant :', ar: 'الحالة الآن:' },
   totalIsNow: { en: 'The total with tax is now:', sp: 'El total con impuesto ahora es:', fr: 'Le total avec taxes est maintenant :', ar: 'الإجمالي مع الضريبة الآن:' },
-  descriptionIsNow: { en: 'The description is now:', sp: 'La descripción ahora es:', fr: 'La description est maintenant :', ar: 'الوصف الآن:' },
+  newInDescription: { en: 'New in the description:', sp: 'Nuevo en la descripción:', fr: 'Nouveau dans la description :', ar: 'الجديد في الوصف:' },
   wantChangeStatus: { en: 'Do you want to change the status?', sp: '¿Quiere cambiar el estatus?', fr: 'Voulez-vous changer le statut?', ar: 'هل تريد تغيير الحالة؟' },
   removeAllEditedImages: { en: 'Do you want to remove all edited images?', sp: '¿Quiere quitar todas las imágenes editadas?', fr: 'Voulez-vous retirer toutes les images modifiées?', ar: 'هل تريد إزالة جميع الصور المعدّلة؟' },
   minimumPaymentAmountIs: { en: 'Minimum payment amount is', sp: 'El pago mínimo es de', fr: 'Le paiement minimum est de', ar: 'الحد الأدنى للدفع هو' },
