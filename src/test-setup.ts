@@ -46,9 +46,11 @@ afterEach(() => new Promise<void>((resolve) => realTimeout(resolve)));
 // what a test's app has put off, or a script that it has asked for, must not come when its file is over
 afterAll(async () => {
   vi.useRealTimers();
-  [globalThis.setTimeout, globalThis.setInterval] = [realTimeout, realInterval];
-  for (const id of timers) clearTimeout(id);
+  const clearTimers = () => timers.forEach((id) => clearTimeout(id));
+  clearTimers();
   await vi.dynamicImportSettled();
   // a file that is still being read is stored in several steps, and the next file's app would find it waiting
   await new Promise((resolve) => realTimeout(resolve, 50));
+  clearTimers(); // those that were set meanwhile
+  [globalThis.setTimeout, globalThis.setInterval] = [realTimeout, realInterval];
 });

@@ -156,11 +156,11 @@ describe('contacts without network', () => {
     await online(true);
     const marks = server.bodiesOf('/contacts/create').map(({ request_mark }) => request_mark);
     expect([marks.length > 1, new Set(marks).size]).toEqual([true, 1]);
-    expect(calls().at(-1)).toMatchObject([
-      expect.anything(),
+    expect(calls().map(([, path]) => path)).toEqual([
+      ...marks.map(() => '/contacts/create'),
       '/contacts/update/9',
-      { cc_name: 'Cyd' },
     ]);
+    expect(server.bodiesOf('/contacts/update/9')).toMatchObject([{ cc_name: 'Cyd' }]);
   });
 
   it('keep a change that still waits when the server answers to another one', async () => {
