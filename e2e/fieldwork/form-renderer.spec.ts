@@ -192,7 +192,13 @@ test('a tap on the mark of a hint shows the hint, and doesn’t go on to the fie
   const tooltip = 'The number on the 4" plate behind the seat, and not the one on the door';
   const truck = field('truck', { label: 'Number of the truck', tooltip });
   const panel = { type: 'panel', collapsible: true, tooltip: 'One for each truck' };
-  const components = [truck, field('trucks', { ...panel, components: [field('other', {})] })];
+  const questions = [{ label: 'Saw', value: 'saw', tooltip: 'The one with 16"' }];
+  const values = [{ label: 'Sharp', value: 'sharp' }];
+  const components = [
+    truck,
+    field('trucks', { ...panel, components: [field('other', {})] }),
+    field('tools', { type: 'survey', questions, values }),
+  ];
   await signIn(page, 'diego.ramos');
   await openForm(page, { components });
   const number = page.getByLabel('Number of the truck');
@@ -202,6 +208,8 @@ test('a tap on the mark of a hint shows the hint, and doesn’t go on to the fie
   await page.locator('.card-header [data-tooltip]').tap();
   await expect(page.getByText(panel.tooltip)).toBeInViewport({ ratio: 1 });
   await expect(page.getByLabel('other')).toBeVisible();
+  await page.locator('td [data-tooltip]').tap();
+  await expect(page.getByText(questions[0].tooltip)).toBeInViewport({ ratio: 1 });
 });
 
 test('a form sends what was entered: signatures in rows, records, the company’s list, a refund, fields in tabs, who fills it in', async ({

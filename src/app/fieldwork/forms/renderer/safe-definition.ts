@@ -119,9 +119,11 @@ function safeComponent(component: Loose): FormComponent {
   for (const name of MARKUP) {
     if (typeof safe[name] === 'string') safe[name] = cleanAuthorHtml(safe[name]);
   }
-  // the renderer writes it into an attribute, which would end at the first quotation mark, as in 4"
-  if (typeof safe['tooltip'] === 'string')
-    safe['tooltip'] = safe['tooltip'].replaceAll('"', '&quot;');
+  // The renderer writes hints into attributes, which would end at the first quotation mark, as in 4". The questions and
+  // choices of a survey have hints of their own.
+  for (const hinted of [safe, ...listOf(safe['questions']), ...listOf(safe['values'])])
+    if (typeof hinted['tooltip'] === 'string')
+      hinted['tooltip'] = hinted['tooltip'].replaceAll('"', '&quot;');
   // a kind that isn't known here may still be required
   if (!TYPES.includes(String(safe['type'])) || isForSearch(safe)) {
     safe['type'] = 'textfield';
