@@ -3,14 +3,19 @@ import { filter, merge } from 'rxjs';
 import { ConfigService } from '../../company/config.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { refreshOnReturn } from '../../offline/lists/refresh-on-return.effect';
 import { UserService } from '../../signin/user.service';
 import { TaskService } from '../task/task.service';
 import { AgendaTasksService } from './agenda-tasks.service';
 
+/** Milliseconds for which the loaded tasks count as new, while nothing speaks against it. */
+const FRESH_TIME = 5 * 60_000;
+
 /**
- * Keeps an estimator's tasks of today and tomorrow on the device: they may set out without having opened the agenda, and
- * have no network on the road. One request brings both days when the app has started, and again after the user's own
- * changes.
+ * Keeps an estimator's tasks of today and tomorrow on the device, on whichever screen they are: they may set out without
+ * having opened the agenda, and have no network on the road. One request brings both days when the app has started, after
+ * the user's own changes, and when the network is back. While the app is open, it is repeated now and then, as the office
+ * books visits all day.
  */
 @Service()
 export class AgendaAheadService {
@@ -19,25 +24,27 @@ export class AgendaAheadService {
   private readonly core = inject(CoreService);
   private readonly users = inject(UserService);
 
-  /** The day on which the tasks were loaded last. */
-  private loadedOn?: string;
+  /** When the tasks were loaded last. */
+  private loadedAt = -Infinity;
 
   constructor() {
     const isBack$ = this.core.on('online').pipe(filter(Boolean));
-    merge(this.core.on('config'), isBack$).subscribe(() => void this.load());
-    merge(this.core.on('sync'), inject(TaskService).taken$).subscribe(() => {
-      this.loadedOn = undefined;
+    merge(isBack$, this.core.on('sync'), inject(TaskService).taken$).subscribe(() => {
+      this.loadedAt = -Infinity;
       void this.load();
     });
-    this.core.on('logout').subscribe(() => (this.loadedOn = undefined));
+    this.core.on('config').subscribe(() => void this.load());
+    this.core.on('logout').subscribe(() => (this.loadedAt = -Infinity));
+    refreshOnReturn(() => this.load(), { whileOpen: true });
     void this.load();
   }
 
   private async load(): Promise<void> {
     if (this.users.role() !== 'estimator' || !this.core.completed('config')) return;
+    const now = Date.now();
+    if (Math.abs(now - this.loadedAt) < FRESH_TIME) return;
+    this.loadedAt = now;
     const today = DateTz.getDateInTz(this.config.timezone());
-    if (this.loadedOn === today) return;
-    this.loadedOn = today;
-    if (!(await this.agenda.loadAhead(today))) this.loadedOn = undefined;
+    if (!(await this.agenda.loadAhead(today))) this.loadedAt = -Infinity;
   }
 }
