@@ -134,6 +134,23 @@ test('a time may follow directly on one that has ended within the same minute, a
   assert.partialDeepStrictEqual(await member(nia), { times: [{}, data], total_hrs: 0.05 });
 });
 
+test('a break counts whose end arrives after the leader has entered the evening', async () => {
+  const { server, leader, member } = await withCrew();
+  const helper = await server.as('nia.brooks');
+  const clock = (login: string, logout: string) =>
+    helper.data('/tracker/timer', { login: `${date}T${login}`, logout: `${date}T${logout}` });
+  await clock('00:00:00', '00:01:00');
+  const { login_id } = await member(nia);
+  const data = { login: '00:00', logout: '00:03', login_id };
+  await leader.post('/payroll/setTeamMemberTime', { date, member: nia, data });
+  await clock('00:02:00', '00:03:00');
+  const times = [
+    { login: '00:00', logout: '00:01' },
+    { login: '00:02', logout: '00:03' },
+  ];
+  assert.partialDeepStrictEqual(await member(nia), { times });
+});
+
 test('a forgotten clock-out that came on the next morning is corrected on each of the two days', async () => {
   const { server, leader, member } = await withCrew();
   const helper = await server.as('nia.brooks');

@@ -101,7 +101,10 @@ function setTime(request: CallRequest): Reply {
   const ownLunch = entry && dateOf(entry.login) === date ? entry.lunch : 0;
   const lunch = Math.min(ownLunch, secondsOf(logout) - secondsOf(begin));
   if (entry) keepOtherDays(store, entry, date);
-  const times = { login: begin, logout, lunch };
+  // Nia clocks out for lunch, and has no network after it. Diego enters 16:00 as her end, before her clock-in arrives.
+  const wasEarlier = !!entry?.logout && entry.logout < logout;
+  const left = entry?.left || (wasEarlier ? entry.logout : '');
+  const times = { login: begin, logout, lunch, left };
   const saved = entry
     ? store.change(shifts, entry.id, times)
     : store.add(shifts, { user: member, ...times });

@@ -12,7 +12,7 @@ export interface Shift extends Row {
   login: DateTime;
   /** Time of clocking out; "" while the shift lasts. */
   logout: DateTime | '';
-  /** A clock-out during the shift that arrived after its end was known. A clock-in after it makes a break of it. */
+  /** A clock-out during the shift that isn't its end any more. A clock-in that arrives after it makes a break of it. */
   left?: DateTime | '';
   /** Seconds of the shift that don't count as working time. They are subtracted on its first day. */
   lunch: number;

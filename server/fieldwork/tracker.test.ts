@@ -85,6 +85,8 @@ test('what a phone without network sends late counts no minute twice, and keeps 
     // a break on the phone without network, while the other one has ended the day
     ['in 08:00, out 17:00, out 12:00 of first, in 13:00', 8],
     ['in 08:00, out 17:00, out 12:00 of first, in 13:00 out 16:00', 8],
+    // the same, if it has clocked in a little earlier than the other one
+    ['in 08:10, out 17:00, in 08:00 out 12:00, in 13:00 out 17:00', 8],
   ];
   for (const [story, hours, since] of cases) {
     await server.post('dev/reset');

@@ -93,7 +93,7 @@ function clockIn(store: Store, user: User, time: DateTime, until: DateTime | '')
 
 /**
  * Clocks a user out. If another device has ended the shift, it isn't changed, but an earlier time is noted: it may begin a
- * break. If that device has started another shift since, this one is ended instead.
+ * break. If that device has started another shift since, that one counts instead.
  */
 function clockOut(store: Store, user: User, time: DateTime, id: number): DateTime {
   const [last] = store
@@ -102,7 +102,7 @@ function clockOut(store: Store, user: User, time: DateTime, id: number): DateTim
     .sort((one, other) => other.login.localeCompare(one.login));
   const named = id ? store.get(shifts, id) : last;
   if (named?.user !== user.id) throw new Refusal(409, 'You are not clocked in');
-  const shift = named.logout && last && !last.logout ? last : named;
+  const shift = (named.logout && last) || named;
   if (shift.logout) {
     if (shift.login < time && time < shift.logout) store.change(shifts, shift.id, { left: time });
     return shift.logout;
