@@ -40,7 +40,10 @@ describe('TrackerService', () => {
     alerts = TestBed.inject(AlertService);
     vi.spyOn(alerts, 'error').mockReturnValue();
     tracker = TestBed.inject(TrackerService);
-    TestBed.inject(ConfigService).done.set(true);
+    const config = TestBed.inject(ConfigService);
+    config.dateFormat.set('YYYY-MM-DD');
+    config.timeFormat.set('HH:mm');
+    config.done.set(true);
     await pass();
   };
   const start = async (changes: Partial<TrackerData> = {}, user: object = {}) => {
@@ -555,7 +558,8 @@ describe('TrackerService', () => {
       data.days['2025-03-19'].worked_end = end;
       await answer(data);
       const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
-      expect(texts.filter((text) => text?.includes(end))).toHaveLength(told);
+      const when = `2025-03-19 ${end.slice(0, 5)}`; // it may be read on a later day
+      expect(texts.filter((text) => text?.includes(when))).toHaveLength(told);
     },
   );
 
@@ -593,7 +597,7 @@ describe('TrackerService', () => {
     data.days['2025-03-19'].worked_end = '00:00:00';
     await answer(data);
     const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
-    expect(texts).toContainEqual(expect.stringContaining('2025-03-20T00:00'));
+    expect(texts).toContainEqual(expect.stringContaining('2025-03-20 00:00'));
   });
 
   it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {

@@ -511,8 +511,7 @@ export class TrackerService {
     );
     // work that has lasted past midnight ends there for this day
     const endDay = end === '00:00:00' ? addDays(day, 1) : day;
-    const shown = formatDate(this.config, `${endDay} ${end}`, day === this.date() ? 'time' : 'all');
-    const text = `${counts} ${shown}. ${ifWrong}`;
+    const text = `${counts} ${formatDate(this.config, `${endDay} ${end}`)}. ${ifWrong}`;
     this.lastingAlerts.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
     return true;
   }
