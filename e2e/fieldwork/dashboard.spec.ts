@@ -274,18 +274,27 @@ test('a leader who corrects a forgotten clock-out without network is asked about
   await expect.poll(async () => (await onServer(page, nia)).times).toEqual([]);
 });
 
-test('a time that is added without network waits, and arrives once', async ({ page, context }) => {
+test('a time that is added without network can be taken back, or waits and arrives once', async ({
+  page,
+  context,
+}) => {
   skipAroundMidnight();
   await signIn(page, 'diego.ramos');
   await page.getByRole('button', { name: 'Work time' }).click();
   const block = page.getByRole('region', { name: 'Nia Brooks' });
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();
-  await block.getByRole('button', { name: 'Add time' }).click();
-  await block.getByLabel('Clock in').fill('00:00');
-  await block.getByLabel('Clock out').fill('00:02');
-  await block.getByRole('button', { name: 'Save' }).click();
-  await expect(block.getByText('Waiting to be sent')).toBeVisible();
+  const add = async (login: string, logout: string) => {
+    await block.getByRole('button', { name: 'Add time' }).click();
+    await block.getByLabel('Clock in').fill(login);
+    await block.getByLabel('Clock out').fill(logout);
+    await block.getByRole('button', { name: 'Save' }).click();
+    await expect(block.getByText('Waiting to be sent')).toBeVisible();
+  };
+  await add('00:00', '00:01');
+  await block.getByRole('button', { name: 'Delete' }).click();
+  await expect(block.getByLabel('Clock in')).toBeHidden();
+  await add('00:00', '00:02');
   await page.getByRole('button', { name: 'Team info' }).click();
   await page.getByRole('button', { name: 'Work time' }).click();
   await expect(block.getByLabel('Clock out')).toHaveValue('00:02');

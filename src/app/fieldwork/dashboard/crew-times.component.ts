@@ -92,7 +92,9 @@ export class CrewTimesComponent {
         .map((time) => {
           // a queued entry has no id yet, so it can't be changed
           const isClosed = data.lock || !mayEdit || !time.login_id;
-          return { key: keyOf(member, time), time, isClosed, isWaiting: !time.login_id };
+          const isWaiting = !time.login_id;
+          const isOnlyHere = isWaiting && this.crew.isOnlyHere(member.id, time);
+          return { key: keyOf(member, time), time, isClosed, isWaiting, isOnlyHere };
         });
       return {
         member,
@@ -107,6 +109,7 @@ export class CrewTimesComponent {
           return {
             isClosed: false,
             isWaiting: false,
+            isOnlyHere: false,
             ...row,
             login,
             logout,
@@ -182,7 +185,10 @@ export class CrewTimesComponent {
   }
 
   protected async removeTime(member: CrewMember, key: string, time: TimeEntry): Promise<void> {
-    if (!time.login_id) return this.forget(key);
+    if (!time.login_id) {
+      this.forget(key);
+      return this.crew.takeBackTime(member.id, time);
+    }
     const question = questionAbout(this.translate.instant('a.removeSelectedTime'), member.name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     const date = this.date();

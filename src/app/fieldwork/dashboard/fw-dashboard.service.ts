@@ -8,7 +8,7 @@ import { Autosave } from '../../offline/input/autosave.store';
 import { MARK } from '../../offline/replay/outcome';
 import type { Payload } from '../../offline/queue/offline-request';
 import { type Call, payloadOf } from '../../offline/queue/temporary-ids';
-import { type HeldCall, isRefused, type Noted } from '../../offline/queue/waiting-work';
+import { type Entry, type HeldCall, isRefused, type Noted } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { type Answer, AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
@@ -57,7 +57,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
 
   private readonly known = signal<FwDashboardData | undefined>(undefined);
   /** Changes of the crew's day that wait in the queue. */
-  private readonly waiting = signal<Call[]>([]);
+  private readonly waiting = signal<Entry[]>([]);
   private readonly autosave = new Autosave<Change, ChangeOutcome>({
     name: 'local_form_expenses',
     keyOf: ({ key }) => key,
@@ -167,6 +167,30 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return this.changeTimes(DELETE_TIME, memberId, { login_id }, { login, logout }, date);
   }
 
+  /** Whether a member's new time has not left the device yet, so that it can be taken back. */
+  isOnlyHere(memberId: number, time: TimeEntry): boolean {
+    return this.waiting().some((entry) => this.isUnsentTime(entry, memberId, time));
+  }
+
+  /** Takes a new time back that is only on the device. One that has left it meanwhile stays, and can then be deleted. */
+  async takeBackTime(memberId: number, time: TimeEntry): Promise<void> {
+    const isIt = ({ item, note }: Noted<HeldCall>) =>
+      this.isUnsentTime({ ...callOf(item), note }, memberId, time);
+    await this.work.remove('post_requests', isIt).catch(console.error);
+    this.waiting.set(await this.readWaiting());
+  }
+
+  private isUnsentTime(
+    { path, body, note }: Call & Pick<Entry, 'note'>,
+    memberId: number,
+    { login, logout }: TimeEntry,
+  ): boolean {
+    if (path !== SAVE_TIME || note.isTried || body.date !== this.date()) return false;
+    const time = body.data as TimeEntry;
+    const isNew = !time.login_id && body.member === memberId;
+    return isNew && time.login === login && time.logout === logout;
+  }
+
   /** A member's times on any day, from the server; undefined without its answer, null if the member wasn't in the user's crew. */
   async timesOn(date: Day, memberId: number): Promise<TimeEntry[] | null | undefined> {
     const { data, failure } = await this.ask.get(`/jobs/dashboard/${date}`);
@@ -247,7 +271,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     await this.mutate(structuredClone(day), 'dashboardDate');
   }
 
-  private async readWaiting(): Promise<Call[]> {
+  private async readWaiting(): Promise<Entry[]> {
     const { entries } = await this.work.readToShow();
     return entries
       .filter(({ path, note }) => isCrewChange(path) && !isRefused(note))
