@@ -10,32 +10,41 @@ import { UserService } from '../signin/user.service';
 import { COMPLETED, DECLINED, type JobLine, NEW, titleOf } from './job-items/job-line';
 import { FINISHED, IN_PROGRESS } from './job.model';
 
-/** Lines that are still to do, and that the office has added to a job since the device got its `known` ones. */
-export function addedByOffice<Line extends JobLine & { id: number }>(
-  lines: Line[],
-  known: { id: number }[],
-): Line[] {
-  const isKnown = (line: Line) => known.some(({ id }) => areIdsEqual(id, line.id));
-  return lines.filter(
-    (line) => Number(line.service_status) === NEW && !line.is_additional_work && !isKnown(line),
-  );
+const isDeclined = ({ service_status: status }: JobLine) => Number(status) === DECLINED;
+
+/** Lines that are wanted, and that `others` lacks or has as declined. Of a bundle that both have, these are its parts. */
+function wantedOnlyIn(lines: JobLine[], others: JobLine[]): JobLine[] {
+  return lines.flatMap((line) => {
+    if (isDeclined(line)) return [];
+    const other = others.find(({ id }) => areIdsEqual(id, line.id));
+    if (!other || isDeclined(other)) return [line];
+    return wantedOnlyIn(line.items ?? [], other.items ?? []);
+  });
 }
 
 /**
- * Lines that the office has deleted, or given to another crew, since the device got its `known` ones. In a finished job only those
- * count that the crew has done.
+ * Lines that are still to do, and that the office has added to a job since the device got its `known` ones. A part that is new in
+ * a bundle counts even if the crew has completed the bundle, as it didn't know of the part.
  */
-function removedByOffice<Line extends JobLine>(lines: Line[], known: Line[], state: number) {
-  const isLeft = (line: Line) => lines.some(({ id }) => areIdsEqual(id, line.id));
-  const matters = ({ service_status: status }: Line) =>
-    state === FINISHED ? Number(status) === COMPLETED : Number(status) !== DECLINED;
-  return known.filter((line) => matters(line) && !isLeft(line));
+export function addedByOffice(lines: JobLine[], known: JobLine[]): JobLine[] {
+  const isToDo = (line: JobLine) => Number(line.service_status) === NEW || !lines.includes(line);
+  return wantedOnlyIn(lines, known).filter((line) => isToDo(line) && !line.is_additional_work);
+}
+
+/**
+ * Lines that the office has deleted, declined, or given to another crew, since the device got its `known` ones. In a finished job
+ * only those count that the crew has done.
+ */
+function removedByOffice(lines: JobLine[], known: JobLine[], state: number): JobLine[] {
+  const matters = ({ service_status: status }: JobLine) =>
+    state !== FINISHED || Number(status) === COMPLETED;
+  return wantedOnlyIn(known.filter(matters), lines);
 }
 
 /**
  * Tells a crew's leader which work the office has added to a job since they began it, and which it has removed. Marcus adds the
  * brush while Diego writes his summary, or while he has no network: Diego may still be there, and nobody else would do it. Or
- * Marcus deletes the cabling that Diego is just doing: nobody would bill it.
+ * the client calls that they don't want the cabling, and Marcus declines it while Diego is just doing it: nobody would bill it.
  */
 @Service()
 export class AddedWorkService {

@@ -19,7 +19,7 @@ import { addedByOffice } from '../added-work.service';
 import { EventsService } from '../events.service';
 import { JobWorkService } from '../job-work.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
-import { COMPLETED, NEW, setStatus } from '../job-items/job-line';
+import { COMPLETED, type JobLine, NEW, setStatus } from '../job-items/job-line';
 import {
   FINISHED,
   IN_PROGRESS,
@@ -336,7 +336,7 @@ export class OpenJobService {
    * Shows the lines that the job has got since it was loaded, and returns those that the office has added. The other lines stay as
    * they are, as the user may be entering used amounts.
    */
-  async showNewLines(): Promise<JobService[]> {
+  async showNewLines(): Promise<JobLine[]> {
     const { id, date } = this.job()!;
     if ((await this.events.fetch(id, date)).failure) return [];
     const [known, { entries }] = await Promise.all([
