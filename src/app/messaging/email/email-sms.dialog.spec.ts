@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../core/alert/alert.service';
 import { KeptInputService } from '../../offline/input/kept-input.service';
 import { signedIn, startApp } from '../../signin/session.testing';
-import { MessageSenderService, type SendOutcome } from '../message-sender.service';
+import { AskService } from '../../offline/ask.service';
+import { type Look, MessageSenderService, type SendOutcome } from '../message-sender.service';
 import { EmailSmsModalComponent } from './email-sms.dialog';
 
 const template = {
@@ -96,4 +97,43 @@ it('a letter about one job doesn’t appear in that about another job of the sam
   await begin('At your gate by 8', kept, about(1));
   expect(await begin('', kept, about(2))).toBe(template.email_template_title);
   expect(await begin('', kept, about(1))).toBe('At your gate by 8');
+});
+
+it('a letter that a colleague has sent meanwhile leaves again only after its user has read that', async () => {
+  const estimate = (status: string, ...sent: string[]) => ({
+    estimate_status: { est_status_name: status },
+    lastemail: sent.map((email_created_at) => ({ email_created_at })),
+  });
+  let present = estimate('New');
+  Element.prototype.scrollIntoView ??= () => undefined;
+  const looks: Look[] = [];
+  const sender = {
+    fetch: async () => ({ data: template }),
+    sendEmail: async (_mail: unknown, { look }: { look: Promise<Look> }) => {
+      looks.push(await look);
+      return looks.at(-1) === 'left' ? 'failed' : 'sent';
+    },
+  };
+  startApp(signedIn(), [
+    { provide: MessageSenderService, useValue: sender },
+    { provide: AskService, useValue: { get: async () => ({ data: present }) } },
+    { provide: AlertService, useValue: { destroy: () => undefined, success: () => undefined } },
+  ]);
+  const fixture = TestBed.createComponent(EmailSmsModalComponent);
+  const mail = { entityType: 'estimate', entityId: 30001, emails: ['ann@example.com'] };
+  fixture.componentRef.setInput('mail', mail);
+  fixture.componentRef.setInput('close', () => undefined);
+  const page: HTMLElement = fixture.nativeElement;
+  const button = () => page.querySelector<HTMLButtonElement>('.modal-footer .btn:last-child');
+  await vi.waitFor(() => expect(button()?.disabled).toBe(false), 5000);
+  expect(page.querySelector('.notice')).toBeNull();
+
+  present = estimate('Sent', '2027-01-02 10:05:00');
+  button()!.click();
+  await vi.waitFor(() => expect(looks).toEqual(['left']), 5000);
+  await fixture.whenStable();
+  expect(page.querySelector('.notice')?.textContent).toMatch(/New.*Sent.*lastEmail/s);
+  button()!.click();
+  await vi.waitFor(() => expect(looks).toEqual(['left', 'same']), 5000);
+  fixture.destroy();
 });

@@ -40,6 +40,9 @@ import { ReplayService } from '../../offline/replay/replay.service';
 import type { Entry } from '../../offline/queue/waiting-work';
 import { AskService, isGone, isUnanswered } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
+import { DateFormatPipe } from '../../company/format/date-format.pipe';
+import type { RawEstimate } from '../../company/models/estimate.model';
+import type { RawInvoice } from '../../company/models/invoice.model';
 import {
   changesSince,
   type CompanyText,
@@ -62,6 +65,7 @@ import {
   type MailTemplates,
   trim,
 } from '../mail';
+import { newsSince, type Progress, progressOf, subjectPath } from '../letter-subject';
 import { type Look, MessageSenderService, type SendOutcome } from '../message-sender.service';
 import {
   chosenRecipients,
@@ -116,6 +120,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly ask = inject(AskService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly dates = new DateFormatPipe();
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
   private readonly isWanted = injectIsWanted();
@@ -303,6 +308,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** The recipients that come from the record, and not from the user. */
   private given = { emails: [] as string[], phones: [] as string[] };
   private seenContacts?: LetterBasis['seenContacts'];
+  private progress?: Progress;
 
   constructor() {
     // the user may put the phone away before the device has the message
@@ -322,6 +328,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.wantsSms.set(!!this.isShow().sms);
     void this.open();
     void this.findContacts();
+    void this.findProgress();
     const { sms = [] } = this.templates();
     if (sms.length === 1 && this.canText()) this.filling.push(this.fillSms(sms[0]));
   }
@@ -443,8 +450,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const seen = this.filledIn();
     const { email, sms: text } = this.filledBy;
     const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
-    const [moved, ...answers] = await Promise.all([
+    const [moved, progress, ...answers] = await Promise.all([
       this.findContacts(),
+      this.withEmail() ? this.findProgress() : [],
       ...calls.map((call) => this.sender.fetch<TemplateReply>(call)),
     ]);
     if (answers.some((answer) => isUnanswered(answer) || answer.isFault)) return 'unknown';
@@ -463,7 +471,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       this.smsTemplate = sms;
       hasNews = this.takeNews(seen);
     }
-    if (moved.length) hasNews = this.show(hasNews ? [...moved, ...this.changes()] : moved);
+    const others = [...moved, ...progress];
+    if (others.length) hasNews = this.show(hasNews ? [...others, ...this.changes()] : others);
     return hasNews ? 'changed' : 'same';
   }
 
@@ -554,6 +563,21 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       this.fill({ [kind]: [...present], ...(isOwn && { [own]: now }) });
       return isSent ? { name, mine: before, theirs: now } : [];
     });
+  }
+
+  /**
+   * Reads how far the letter's estimate or invoice has come. Returns what is new there: a colleague may have sent the same
+   * letter, or entered the client's answer.
+   */
+  private async findProgress(): Promise<ClashText[]> {
+    const path = !this.isCustomize() && subjectPath(this.record());
+    const { data } = path ? await this.ask.get<RawEstimate | RawInvoice>(path) : {};
+    if (!data) return [];
+    const before = this.progress;
+    this.progress = progressOf(data);
+    return before
+      ? newsSince(before, this.progress, (time) => String(this.dates.transform(time)))
+      : [];
   }
 
   // ── what the user does ──
