@@ -201,6 +201,19 @@ describe('the order of a replay', () => {
       [[1], [0]],
     ],
     [
+      'an e-mail leaves after what was changed since it was written, and other work goes past it',
+      [
+        mail({ entityType: 'estimate', entityId: 7, leadId: 5, clientId: 1 }),
+        mail({ entityType: 'task', taskId: 8, clientId: 1 }),
+        held('/estimatesservices/update_status', { estimates_services_id: 3 }),
+        queued('/estimates/save', { lead_id: 5, estimate_id: 7, client_id: 1 }),
+        held('/leads/update_task', { task_id: 8, client_id: 1 }),
+        change(6),
+      ],
+      [4],
+      [[2], [3], [0], [4], [5]],
+    ],
+    [
       'what is done with a crew goes past nothing that was done with it before',
       [
         held('/schedule/team/update', { team_id: 7 }),

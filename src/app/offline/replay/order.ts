@@ -1,4 +1,4 @@
-import { deedOf, keyOf, rowOf, SUBJECTS } from '../calls';
+import { deedOf, isAbout, keyOf, rowOf, SUBJECTS } from '../calls';
 import { isForm, isPreUpload, photosIn, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../queue/offline-request';
 import { SyncEndpoints } from '../queue/sync-endpoints';
@@ -31,6 +31,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
   const chainable = requestsInChains(oldestFirst);
   const saves = savesOfFiles(oldestFirst, ids);
   const photos = photosOfReports(oldestFirst);
+  const corrections = correctionsAfterMessages(oldestFirst, ids);
 
   const neededBy = (entry: Entry, names: string[]): Entry[] =>
     [
@@ -41,6 +42,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
       ...(photos.get(entry) ?? []),
       ...neededByDeletion(entry, oldestFirst, ids),
       ...neededByMessage(entry, oldestFirst, names),
+      ...(corrections.get(entry) ?? []),
     ].filter((needed) => !!needed);
 
   const steps = new Map<Entry, Step>();
@@ -66,8 +68,13 @@ export function plan({ entries, ids }: Waiting): Step[] {
   };
 
   // A file that was picked in a form is placed where the form's save is. At its own place it would bring that save
-  // forward, past an earlier save of the same project.
-  const placeOf = (entry: Entry) => Math.max(entry.note.at, saves.get(entry)?.note.at ?? 0);
+  // forward, past an earlier save of the same project. The same goes for a message and the last correction after it.
+  const placeOf = (entry: Entry) =>
+    Math.max(
+      entry.note.at,
+      saves.get(entry)?.note.at ?? 0,
+      corrections.get(entry)?.at(-1)?.note.at ?? 0,
+    );
   [...oldestFirst].sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
   return [...steps.values()];
 }
@@ -192,6 +199,34 @@ function neededByMessage({ note }: Entry, oldestFirst: Entry[], names: string[])
       at < note.at &&
       names.includes(`estimate_${body.estimate_id}`),
   );
+}
+
+/**
+ * What the user has changed after writing a message, by the messages: its text may name the price, the time or the address.
+ * Marcus writes to a client that he comes at 9:00, and then moves the visit to 11:00. The message leaves last, when its text
+ * is compared with what the company would write now. One that follows a save has no text yet, and keeps to that save.
+ */
+function correctionsAfterMessages(oldestFirst: Entry[], ids: ServerIds): Map<Entry, Entry[]> {
+  const isMessage = ({ path, note }: Entry) => /^\/templates\/send/.test(path) && !note.followsSave;
+  const isCorrection = ({ list, path, body }: Entry) =>
+    (list === 'requests' || list === 'post_requests') &&
+    (isProjectSave(path) || ['changes', 'deletes'].includes(deedOf({ path, body })));
+  const namesOf = (entry: Entry) =>
+    [...namesIn(entry), ...estimateOfLine(entry)].map((name) => serverName(name, ids));
+  const corrections = new Map<Entry, Entry[]>();
+  for (const message of oldestFirst.filter(isMessage)) {
+    const named = namesOf(message);
+    const isNamed = (entry: Entry) =>
+      namesOf(entry).some(
+        (name) =>
+          named.includes(name) &&
+          // a change of another project of the client is no matter
+          (kindOf(name) !== 'client' || isAbout(entry.path, 'client', 'contact')),
+      );
+    const later = oldestFirst.filter(({ note }) => note.at > message.note.at);
+    corrections.set(message, later.filter(isCorrection).filter(isNamed));
+  }
+  return corrections;
 }
 
 /** Whether a call only adds something to a record, such as a note. Later work on the record may overtake it. */
