@@ -190,6 +190,7 @@ test('a letter that names an old total is read again before it goes out, also wh
   await expect(notice).toContainText('you saw 976.32, now 854.28');
   await button(page, 'Send').click();
   await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect.poll(() => company.outbox()).not.toEqual([]);
   const [mail, ...others] = await company.outbox();
   expect([mail.text, others]).toEqual([expect.stringMatching(/Good news!.*854\.28/s), []]);
 });
