@@ -64,3 +64,23 @@ it('tells of a change that has waited until the user closes the message, as the 
   TestBed.inject(LastingAlertsService).showAgain();
   expect(told).toEqual([expect.stringContaining('a.crewsStillPlanned 05/07/2031')]);
 });
+
+it('names the days of the other jobs in which a line is planned already', async () => {
+  const { answer } = startLists();
+  TestBed.inject(ConfigService).timezone.set('UTC');
+  const job = (id: number, day: string, ...event_services: number[]) => ({
+    ...{ id, event_wo_id: 6, event_state: 0, event_date_time: `${day} 08:00:00`, event_services },
+  });
+  const [first, second] = ['2031-05-07', '2031-05-09'];
+  const jobs = [job(1, first, 7, 8), job(2, first, 7), job(3, second, 7), job(4, second, 9)];
+  const finding = TestBed.inject(PlannedJobs).daysOfLines(6, 4);
+  await answer('/workorders/fetch/6', { status: true, data: { schedules: jobs } });
+  for (const day of [first, second]) {
+    const events = jobs.filter(({ event_date_time }) => event_date_time.startsWith(day));
+    await answer(`/schedule/teams/get/${day}`, { status: true, teams: [{ events }] });
+  }
+  expect([...(await finding)]).toEqual([
+    [7, [first, second]],
+    [8, [first]],
+  ]);
+});

@@ -86,6 +86,19 @@ export class PlannedJobs {
     if (missing.length) this.tell('a.notInPlannedJobs', jobs, briefNames(missing), client);
   }
 
+  /** The days on which crews are still to come for lines of a work order, by the lines' ids. `job` doesn't count. */
+  async daysOfLines(workorderId: number, job?: number | null): Promise<Map<number, string[]>> {
+    const days = new Map<number, string[]>();
+    for (const { id, event_date_time: start, event_services: lines } of await this.jobsOf(
+      workorderId,
+    )) {
+      if (id === job) continue;
+      for (const line of toArray(lines).map(Number))
+        days.set(line, [...new Set([...(days.get(line) ?? []), start.slice(0, 10)])]);
+    }
+    return days;
+  }
+
   /** Whether a crew is still to come for a work order. */
   async hasPlanned(workorderId: number): Promise<boolean> {
     return (await this.jobsOf(workorderId)).length > 0;

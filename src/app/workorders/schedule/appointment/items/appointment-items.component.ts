@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  inject,
   input,
   OnInit,
   output,
@@ -8,6 +9,9 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { formatDate } from '../../../../core/dates';
+import { ConfigService } from '../../../../company/config.service';
+import { PlannedJobs } from '../../../planned-jobs.service';
 import { LineRowComponent } from '../../../../clients/projects/lines/line-row.component';
 import { BookableLine, checkedIds, isServiceSelectable } from './booked-lines';
 import { BookedLineDetailsComponent } from './booked-line-details.component';
@@ -50,6 +54,9 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
               {{ line.travelTime || 0 }}&nbsp;{{ 'c.h' | translate }}
             </span>
           }
+          @if (otherDays().get(line._id!); as days) {
+            <span class="line-remark"> {{ 'f.scheduled' | translate }}: {{ daysText(days) }} </span>
+          }
         </line-row>
       }
     </div>
@@ -62,12 +69,18 @@ export class AppointmentItemsComponent implements OnInit {
   readonly items = input<BookableLine[]>([]);
   readonly workorderId = input<number>();
   readonly isFinancialLocked = input(false);
+  /** The appointment's id, unless it is new. */
+  readonly eventId = input<number | null>();
   /** Ids of lines that the appointment has already. They stay in it when they are declined or completed. */
   readonly booked = input<readonly number[]>([]);
   /** Emits the ids of the checked lines, also initially. */
   readonly selectedChange = output<number[]>();
 
+  private readonly config = inject(ConfigService);
+  private readonly planned = inject(PlannedJobs);
   private readonly changes = signal(0);
+  /** The days of the lines' other jobs: who doesn't see them would send a second crew to the same tree. */
+  protected readonly otherDays = signal<ReadonlyMap<number, string[]>>(new Map());
   /** The lines with a copy each, as a row is only redrawn for a new object. */
   protected readonly lines = computed(() => {
     this.changes();
@@ -80,6 +93,13 @@ export class AppointmentItemsComponent implements OnInit {
 
   ngOnInit(): void {
     this.onChangeSelected();
+    const id = this.workorderId();
+    if (id)
+      void this.planned.daysOfLines(id, this.eventId()).then((days) => this.otherDays.set(days));
+  }
+
+  protected daysText(days: string[]): string {
+    return days.map((day) => formatDate(this.config, day, 'date')).join(', ');
   }
 
   protected check(line: BookableLine, isChecked: boolean): void {
