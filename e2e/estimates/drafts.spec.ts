@@ -469,6 +469,54 @@ test('what the draft has got on another device is shown before the save, and sav
   });
 });
 
+test('what was saved without network and is corrected after a desk has gone on with the draft stays corrected', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await price(page, 'Tree removal', '900');
+  await page.goBack();
+  await expect.poll(() => onServer(server)).toEqual(['', 'Tree removal 900']);
+  await settled(page);
+  await goOffline(context, appUrl);
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  const desk = await new Office(server.port, 'olivia.hart').signIn();
+  const { lead } = await desk.ask<{ lead: { estimate: Draft } }>(
+    '/estimates/getDraftEstimate',
+    ORCHARD,
+  );
+  for (const line of [
+    { tempId: 1, service_name: 'Stump grinding', service_price: 300 },
+    { tempId: 2, service_name: 'Crown cleaning', service_price: 500 },
+  ]) {
+    const estimates_service = { ...lead.estimate.estimates_service[0], ...line };
+    await desk.ask('/estimates/setEstimateDraftService', { ...ORCHARD, estimates_service });
+  }
+  await goOnline(context);
+
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
+  await expect(lines(page)).toHaveCount(3);
+  await remove(page, 'Crown cleaning');
+  await lines(page).filter({ hasText: 'Stump grinding' }).click();
+  await page.locator('#servTotal').fill('200');
+  await page.goBack();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  const { data } = await desk.get<{ data: { lead: { estimate: Estimate } } }>(
+    `/leads/fetch/${ORCHARD.lead_id}`,
+  );
+  const saved = await desk.get<{ data: Estimate }>(
+    `/estimates/fetch/${data.lead.estimate.estimate_id}`,
+  );
+  const prices = saved.data.estimates_service.map(
+    ({ service_name, service_price }) => `${service_name} ${service_price}`,
+  );
+  expect(prices.sort()).toEqual(['Stump grinding 200', 'Tree removal 900']);
+});
+
 test('a draft waits for its user through a sign-out, and nobody else sees it', async ({
   page,
   server,

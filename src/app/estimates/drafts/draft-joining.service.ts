@@ -52,7 +52,9 @@ export class DraftJoining {
    * call it again with their `choices`.
    */
   async join(draft: Draft, raw: RawEstimateDraft, choices?: Choices): Promise<Clash[]> {
-    const { estimate } = draft;
+    const { estimate, progress } = draft;
+    // what the user changes in an estimate that waits for the network isn't noted as they go
+    if (this.savedDrafts.has(estimate)) this.noteChanges(estimate, progress);
     const server = this.read(raw);
     const deleted = await this.deletedFiles(draft, server);
     const lost = unlistedFiles(draft, server).filter((file) => !deleted.includes(file));
