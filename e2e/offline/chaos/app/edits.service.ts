@@ -56,7 +56,7 @@ import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.
 import type { UploadPath } from '../../../../src/app/offline/calls';
 import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
 import { FileService } from '../../../../src/app/offline/files/file.service';
-import { photoRequestOf, uuidOf } from '../../../../src/app/offline/files/held-file';
+import { paintRequest, photoRequestOf, uuidOf } from '../../../../src/app/offline/files/held-file';
 import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
 import type { Payload } from '../../../../src/app/offline/queue/offline-request';
 import { ReportsService } from '../../../../src/app/offline/reports.service';
@@ -691,10 +691,9 @@ export class EditsService {
       serverUrl: this.config.url() + path,
       notDownloaded: false,
     };
-    await this.backups.saveTmpImageState(
-      { ...mediaFile(file), objects, ...(!isHeld && onServer) },
-      key,
-    );
+    const image = { ...mediaFile(file), objects, ...(!isHeld && onServer) };
+    await this.backups.saveTmpImageState(image, key);
+    if (!isHeld) await this.files.addFiles({ files: [image], uploadRequest: paintRequest });
     return {};
   }
 
