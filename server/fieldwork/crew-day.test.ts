@@ -151,6 +151,17 @@ test('a break counts whose end arrives after the leader has entered the evening'
   assert.partialDeepStrictEqual(await member(nia), { times });
 });
 
+test('a clock-in that arrives late leaves a time alone which the leader has moved behind its former end', async () => {
+  const { server, leader, member } = await withCrew();
+  const helper = await server.as('nia.brooks');
+  await helper.data('/tracker/timer', { login: `${date}T00:00:00`, logout: `${date}T00:01:00` });
+  const { login_id } = await member(nia);
+  const data = { login: '00:02', logout: '00:04', login_id };
+  await leader.post('/payroll/setTeamMemberTime', { date, member: nia, data });
+  await helper.data('/tracker/timer', { login: `${date}T00:03:00` });
+  assert.partialDeepStrictEqual(await member(nia), { times: [data], total_hrs: 0.03 });
+});
+
 test('a forgotten clock-out that came on the next morning is corrected on each of the two days', async () => {
   const { server, leader, member } = await withCrew();
   const helper = await server.as('nia.brooks');

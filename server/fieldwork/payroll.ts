@@ -102,8 +102,8 @@ function setTime(request: CallRequest): Reply {
   const lunch = Math.min(ownLunch, secondsOf(logout) - secondsOf(begin));
   if (entry) keepOtherDays(store, entry, date);
   // Nia clocks out for lunch, and has no network after it. Diego enters 16:00 as her end, before her clock-in arrives.
-  const wasEarlier = !!entry?.logout && entry.logout < logout;
-  const left = entry?.left || (wasEarlier ? entry.logout : '');
+  const wentAt = entry?.left || entry?.logout || '';
+  const left = begin < wentAt && wentAt < logout ? wentAt : '';
   const times = { login: begin, logout, lunch, left };
   const saved = entry
     ? store.change(shifts, entry.id, times)
