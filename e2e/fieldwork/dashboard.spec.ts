@@ -292,7 +292,9 @@ test('a time that is added without network can be taken back, or waits and arriv
     await expect(block.getByText('Waiting to be sent')).toBeVisible();
   };
   await add('00:00', '00:01');
+  await expectTold(page, 'Your data has been saved');
   await block.getByRole('button', { name: 'Delete' }).click();
+  await answer(page, 'Yes');
   await expect(block.getByLabel('Clock in')).toBeHidden();
   await add('00:00', '00:02');
   await page.getByRole('button', { name: 'Team info' }).click();

@@ -185,12 +185,13 @@ export class CrewTimesComponent {
   }
 
   protected async removeTime(member: CrewMember, key: string, time: TimeEntry): Promise<void> {
+    if (time === noTime) return this.forget(key);
+    const question = questionAbout(this.translate.instant('a.removeSelectedTime'), member.name);
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     if (!time.login_id) {
       this.forget(key);
       return this.crew.takeBackTime(member.id, time);
     }
-    const question = questionAbout(this.translate.instant('a.removeSelectedTime'), member.name);
-    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     const date = this.date();
     const outcome = await this.crew.deleteTime(member.id, time, date);
     void this.forgotten.follow({ member: nameOf(member), date, before: time, end: '' }, outcome);
