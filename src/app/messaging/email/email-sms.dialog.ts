@@ -452,7 +452,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const calls = [this.withEmail() && email, this.withSms() && text].filter((call) => !!call);
     const [moved, progress, ...answers] = await Promise.all([
       this.findContacts(),
-      this.withEmail() ? this.findProgress() : [],
+      // the letter that has just gone is no news to its user
+      this.isLetterSent() ? [] : this.findProgress(),
       ...calls.map((call) => this.sender.fetch<TemplateReply>(call)),
     ]);
     if (answers.some((answer) => isUnanswered(answer) || answer.isFault)) return 'unknown';
