@@ -171,6 +171,8 @@ test('a letter that names an old total is read again before it goes out, also wh
 
   await expect.poll(() => keysWith(page, '1,098.36')).not.toEqual([]);
   await giveDiscount(20);
+  // a text message that stays here leaves the queue a moment after its e-mail
+  await expect.poll(() => keysWith(page, '/templates/sendSms')).toEqual([]);
   await page.reload();
   await open(page, 'estimate');
   await expect(notice).toContainText('you saw 1,098.36, now 976.32');
