@@ -10,6 +10,8 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { formatDate } from '../../../../core/dates';
+import { inOrder } from '../../../../core/language/language';
+import { ColonPipe } from '../../../../core/ui/colon.pipe';
 import { ConfigService } from '../../../../company/config.service';
 import { PlannedJobs } from '../../../planned-jobs.service';
 import { LineRowComponent } from '../../../../clients/projects/lines/line-row.component';
@@ -19,7 +21,7 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
 /** Lists the lines of an appointment's work order, and lets the user check those to be done at the appointment. */
 @Component({
   selector: 'appointment-items',
-  imports: [BookedLineDetailsComponent, LineRowComponent, TranslatePipe],
+  imports: [BookedLineDetailsComponent, ColonPipe, LineRowComponent, TranslatePipe],
   template: `
     <div class="card booked-lines">
       @for (shown of lines(); track shown.line._id; let index = $index) {
@@ -55,7 +57,9 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
             </span>
           }
           @if (otherDays().get(line._id!); as days) {
-            <span class="line-remark"> {{ 'f.scheduled' | translate }}: {{ daysText(days) }} </span>
+            <span class="line-remark">
+              {{ 'f.scheduled' | translate | colon }} {{ daysText(days) }}
+            </span>
           }
         </line-row>
       }
@@ -99,7 +103,10 @@ export class AppointmentItemsComponent implements OnInit {
   }
 
   protected daysText(days: string[]): string {
-    return days.map((day) => formatDate(this.config, day, 'date')).join(', ');
+    const shown = days.map((day) =>
+      inOrder(formatDate(this.config, day, 'date'), this.config.lang()),
+    );
+    return shown.join(', ');
   }
 
   protected check(line: BookableLine, isChecked: boolean): void {
