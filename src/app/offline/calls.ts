@@ -162,7 +162,7 @@ function mailMembers({ app_data, letter }: Payload): Members {
   return {
     ...(!letter && { id: mail.invoiceId ? 'invoice' : entityId }),
     ...{ entityId, clientId: 'client', leadId: 'lead' },
-    ...{ invoiceId: 'invoice', workorderId: 'workorder', taskId: 'task' },
+    ...{ invoiceId: 'invoice', workorderId: 'workorder', taskId: 'task', jobId: 'event' },
   };
 }
 

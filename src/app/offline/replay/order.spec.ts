@@ -6,7 +6,7 @@ import { Round } from './round';
 
 const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
 
-type Made = [list: Entry['list'], path: string, body: Payload, holds?: string[]];
+type Made = [list: Entry['list'], path: string, body: Payload, holds?: string[], seen?: Payload];
 const queued = (path: string, body: Payload, holds?: string[]): Made => [
   'requests',
   path,
@@ -17,7 +17,7 @@ const held = (path: string, body: Payload = {}): Made => ['post_requests', path,
 const file = (path: string, body: Payload): Made => ['uploadRequests', path, body];
 
 function entries(made: Made[]): Entry[] {
-  return made.map(([list, path, body, holds], at) => {
+  return made.map(([list, path, body, holds, seen], at) => {
     const nextToSync = holds && ({ clearOptions: { holds } } as SyncStep);
     const files = [{ fileName: 'a.pdf', uuid: 'a' }];
     const item = {
@@ -32,7 +32,7 @@ function entries(made: Made[]): Entry[] {
       path,
       body: payloadOf(body),
       item,
-      note: { at, mark: String(at) },
+      note: { at, mark: String(at), seen: seen && [seen] },
     } as unknown as Entry;
   });
 }
@@ -62,7 +62,16 @@ const save = queued('/estimates/save', {
   tmpEstId: E,
 });
 const status = held('/estimates/update_status', { estimate_id: E });
-const mail = (about: Payload) => queued('/templates/sendEmail', { app_data: { mail: about } });
+const ownWords = (about: Payload): Made =>
+  queued('/templates/sendEmail', { app_data: { mail: about } });
+const mail = (about: Payload): Made => {
+  const [list, path, body] = ownWords(about);
+  return [list, path, body, undefined, { text: 'At 9:00' }];
+};
+const sms = (about: Payload): Made => {
+  const seen = { sms: 'At 9:00', letter: { mail: about } };
+  return ['post_requests', '/templates/sendSms', { message: 'At 9:00' }, undefined, seen];
+};
 const task = queued('/tasks/create_task', {});
 const change = (lead_id: number) => queued('/leads/update_lead', { lead_id });
 const lineStatus = (id: number) =>
@@ -74,6 +83,9 @@ const expenses = (user_id: number) =>
 const timer = queued('/tracker/timer', {});
 const event = { id: 1796567460000, team_id: 7, wo_id: 60001 };
 const planned = (body: Payload[]) => held('/schedule/event/update', body as never);
+const visitMail = (jobId: number) =>
+  mail({ entityType: 'workorder', entityId: jobId, jobId, workorderId: 60001 });
+const workorderStatus = held('/workorders/update_status', { workorder_id: 60001 });
 
 describe('the order of a replay', () => {
   it.each<[string, Made[], number[], number[][]]>([
@@ -212,6 +224,18 @@ describe('the order of a replay', () => {
       ],
       [4],
       [[2], [3], [0], [4], [5]],
+    ],
+    [
+      'so does a text message, but not an e-mail in the words of the user, who may cancel the visit in it',
+      [sms({ taskId: 8 }), ownWords({ taskId: 8 }), held('/tasks/delete_task', { id: 8 })],
+      [],
+      [[1], [2], [0]],
+    ],
+    [
+      'an e-mail about a job leaves after that was moved, but not after a status of the work order, which it would undo',
+      [visitMail(event.id), visitMail(8), planned([{ id: event.id }]), workorderStatus],
+      [],
+      [[1], [2], [0], [3]],
     ],
     [
       'what is done with a crew goes past nothing that was done with it before',

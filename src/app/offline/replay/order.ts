@@ -204,30 +204,44 @@ function neededByMessage({ note }: Entry, oldestFirst: Entry[], names: string[])
 /**
  * What the user has changed after writing a message, by the messages: its text may name the price, the time or the address.
  * Marcus writes to a client that he comes at 9:00, and then moves the visit to 11:00. The message leaves last, when its text
- * is compared with what the company would write now. One that follows a save has no text yet, and keeps to that save.
+ * is compared with what the company would write now. One that follows a save has no text yet, and keeps to that save. One in
+ * the user's own words is compared with nothing, and may say why they delete the visit next.
  */
 function correctionsAfterMessages(oldestFirst: Entry[], ids: ServerIds): Map<Entry, Entry[]> {
-  const isMessage = ({ path, note }: Entry) => /^\/templates\/send/.test(path) && !note.followsSave;
-  const isCorrection = ({ list, path, body }: Entry) =>
-    (list === 'requests' || list === 'post_requests') &&
-    (isProjectSave(path) || ['changes', 'deletes'].includes(deedOf({ path, body })));
+  const messages = oldestFirst.filter(
+    ({ path, note }) => /^\/templates\/send/.test(path) && !!note.seen && !note.followsSave,
+  );
+  if (!messages.length) return new Map();
   const namesOf = (entry: Entry) =>
     [...namesIn(entry), ...estimateOfLine(entry)].map((name) => serverName(name, ids));
-  const corrections = new Map<Entry, Entry[]>();
-  for (const message of oldestFirst.filter(isMessage)) {
-    const named = namesOf(message);
-    const isNamed = (entry: Entry) =>
-      namesOf(entry).some(
-        (name) =>
-          named.includes(name) &&
-          // a change of another project of the client is no matter
-          (kindOf(name) !== 'client' || isAbout(entry.path, 'client', 'contact')),
+  const corrections = oldestFirst.filter(isCorrection).map((entry) => {
+    // a change of another project of the client is no matter
+    const isOfClient = isAbout(entry.path, 'client', 'contact');
+    const names = namesOf(entry).filter((name) => isOfClient || kindOf(name) !== 'client');
+    return { entry, names };
+  });
+  return new Map(
+    messages.map((message) => {
+      // only what the user saw says what a text message is about
+      const seen = message.note.seen!.map((body) => ({ ...message, body }));
+      const named = [message, ...seen].flatMap(namesOf);
+      const later = corrections.filter(
+        ({ entry, names }) =>
+          entry.note.at > message.note.at && names.some((name) => named.includes(name)),
       );
-    const later = oldestFirst.filter(({ note }) => note.at > message.note.at);
-    corrections.set(message, later.filter(isCorrection).filter(isNamed));
-  }
-  return corrections;
+      return [message, later.map(({ entry }) => entry)];
+    }),
+  );
 }
+
+/**
+ * Whether an entry may change what a message says. None names the status of a work order, and one about a visit sets it: after
+ * the user's own choice it would undo that.
+ */
+const isCorrection = ({ list, path, body }: Entry) =>
+  (list === 'requests' || list === 'post_requests') &&
+  path !== '/workorders/update_status' &&
+  (isProjectSave(path) || ['changes', 'deletes'].includes(deedOf({ path, body })));
 
 /** Whether a call only adds something to a record, such as a note. Later work on the record may overtake it. */
 const isAddition = (call: Call) => deedOf(call) === 'adds';

@@ -64,6 +64,7 @@ export class AppointmentMenuService {
       mail: {
         entityType: 'workorder',
         entityId: event._id!,
+        jobId: event._id!,
         workorderId: workorder._id,
         // these lead back here when the e-mail can't be delivered
         teamId: event.teamId,
