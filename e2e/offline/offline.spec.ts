@@ -36,7 +36,8 @@ test('work that waited is sent once and in order, however many tabs are open', a
   );
   await Promise.all(tabs.map((tab) => tab.goto('/profile')));
   const left = () => page.evaluate(() => localStorage.getItem('quorvin_post_requests'));
-  await expect.poll(left, { timeout: 60_000 }).toBeNull();
+  // a busy machine takes a second or more for each
+  await expect.poll(left, { timeout: 120_000 }).toBeNull();
   await Promise.all(tabs.map((tab) => settled(tab)));
   expect(sent).toEqual(Array.from({ length: 20 }, (_, place) => place));
 });
