@@ -11,6 +11,8 @@ import { type ChosenMessages, messagesOf } from '../recipients';
 import { estimateForBackend } from '../saving/estimate-payload';
 import { answerOf } from '../saving/client-answer';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import type { Progress } from './draft';
+import { DraftJoining } from './draft-joining.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
 /** What is known of a saved estimate since the user opened it. */
@@ -43,6 +45,8 @@ export interface KeptChanges {
   seen: Payload[];
   /** What was to be sent with the save. */
   messages?: ChosenMessages;
+  /** What the user knew of the draft that other devices have gone on with, if the estimate waits for the network. */
+  drafted?: Progress;
 }
 
 /** Milliseconds from a change of a saved estimate until it is written to the device. */
@@ -56,6 +60,7 @@ const PAUSE = 500;
 export class EstimateChanges {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly documents = inject(EstimateDraftDocuments);
+  private readonly joining = inject(DraftJoining);
   private readonly kept = inject(KeptInputService);
   private readonly state = inject(EstimateState);
 
@@ -217,7 +222,8 @@ export class EstimateChanges {
     const save = keptSave(this.saveOf(estimate));
     // those in the queue may have been sent when the app starts again
     const messages = this.hasQueuedMessages(estimate) ? undefined : messagesOf(estimate);
-    const changes: KeptChanges = { save, seen, messages };
+    const drafted = this.joining.savedDrafts.get(estimate);
+    const changes: KeptChanges = { save, seen, messages, drafted };
     void this.kept.keep(form, changes).then((isKept) => (this.isRefused = !isKept));
   }
 

@@ -414,7 +414,7 @@ export class EstimateOpening {
     }
     if (drafted && this.changes.hasChanges(estimate)) this.tellDrafted(estimate);
     if (!isJob) await this.addDrafted(estimate, !!(drafted || kept), held);
-    if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate);
+    if (isTemporaryId(estimate._id)) await this.joinWaiting(estimate, kept?.drafted);
     return estimate;
   }
 
@@ -434,10 +434,14 @@ export class EstimateOpening {
     return { estimate: this.saved.working(queued, client, lead), progress };
   }
 
-  /** Adds to an estimate that waits for the network what other devices have made of its draft since. */
-  private async joinWaiting(estimate: WorkingEstimate): Promise<void> {
-    const progress = await this.saved.waitingDraft(estimate.clientId, estimate.leadId);
-    if (!progress) return;
+  /**
+   * Adds to an estimate that waits for the network what other devices have made of its draft since. `known`: what the user knew
+   * of that draft when the app ended; a line that they had deleted by then stays deleted.
+   */
+  private async joinWaiting(estimate: WorkingEstimate, known?: Progress): Promise<void> {
+    const queued = await this.saved.waitingDraft(estimate.clientId, estimate.leadId);
+    if (!queued) return;
+    const progress = known ?? queued;
     this.joining.savedDrafts.set(estimate, progress);
     const { data } = await this.sender.read({ estimate });
     if (data && (await this.joining.joinSaved(estimate, progress, data)))
