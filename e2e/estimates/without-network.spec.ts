@@ -38,7 +38,7 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   await goOffline(context, appUrl);
   await expect(offlineNote(page)).toBeVisible();
 
-  // the device has the lead's row, and no more of the client
+  // the device has the lead's row, and maybe no more of the client
   await row.getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Add estimate' }).click();
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
@@ -92,7 +92,7 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   // the screen was opened by its address, with nothing of the app behind it
   await expectSignedIn(page);
   await restart('/estimator/client/profile/10036?tab=2');
-  const step = page.locator('.project-step').filter({ hasText: 'Estimate' });
+  const step = page.locator('#clientProject20068 .project-step').filter({ hasText: 'Estimate' });
   await expect(step).toContainText('Confirmed');
   await restart('/estimator/estimate/list');
 
