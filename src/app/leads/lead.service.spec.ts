@@ -1,7 +1,9 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
+import { ClientService } from '../clients/client.service';
 import { InvoiceCache } from '../clients/invoices/invoice-cache.service';
+import { ProjectReader } from '../clients/projects/project-reader.service';
 import { CoreService } from '../core/core.service';
 import { isTemporaryId, newTemporaryId } from '../core/records';
 import { kindOfKey } from '../core/stored-keys';
@@ -198,17 +200,27 @@ describe('LeadService', () => {
     expect(leads.leadList()).toMatchObject([{ description: 'Two oaks' }]);
   });
 
-  it('has a lead without network as it was read last, alone or in a list', async () => {
+  it('has a lead without network as it was read last: in a list, alone, with its client or with its project', async () => {
     const { leads, answer, online } = start();
+    const worded = (body: string) => ({ ...lead, body, lead_body: body });
+    const offline = async () => {
+      online.set(false);
+      const known = await leads.fetch(lead.id);
+      online.set(true);
+      return known?.description;
+    };
     void leads.load(true);
     await answer('/leads/list/1', listOf({ ...lead, latitude: 43 }));
-    const fetched = leads.fetch(lead.id);
-    const body = 'Two oaks';
-    await answer(`/leads/fetch/${lead.id}`, { data: { lead: { ...lead, body, lead_body: body } } });
-    await fetched;
-    await settled();
-    online.set(false);
-    expect((await leads.fetch(lead.id))?.description).toBe(body);
+    void leads.fetch(lead.id);
+    await answer(`/leads/fetch/${lead.id}`, { data: { lead: worded('Two oaks') } });
+    await vi.waitFor(async () => expect(await offline()).toBe('Two oaks'));
+    void TestBed.inject(ClientService).fetch(client.id);
+    const data = { ...client, leads: [worded('Two elms')] };
+    await answer(`/clients/details/${client.id}`, { data });
+    await vi.waitFor(async () => expect(await offline()).toBe('Two elms'));
+    void TestBed.inject(ProjectReader).read(lead.id, (project) => project);
+    await answer(`/project/details/${lead.id}`, { data: { client, lead: worded('A birch') } });
+    await vi.waitFor(async () => expect(await offline()).toBe('A birch'));
   });
 
   it('has the new address of a lead in every cache', async () => {

@@ -73,6 +73,13 @@ const POSITIONS_WAIT = 1500;
 const draftOver = (copy: LeadModel | undefined, draft: LeadModel): LeadModel =>
   copy ? { ...copy, ...draft, client: copy.client } : draft;
 
+/** A cached lead as the server has it now. With its client or project, it comes without a client of its own. */
+const renewed = <T extends LeadModel>(copy: T, lead: LeadModel): T => ({
+  ...copy,
+  ...lead,
+  client: lead.client ?? copy.client,
+});
+
 interface LeadReply {
   lead: RawLead;
   client?: RawClient | null;
@@ -196,7 +203,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
     const [lead] = await this.withWaiting([found], before);
     void this.recentLeads.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
-    void this.renewListed(lead);
+    void this.renewCopies([lead]);
     return lead;
   }
 
@@ -212,6 +219,25 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** Caches each lead, independently of the list. */
   storeLeads(leads: LeadModel[]): Promise<void> {
     return this.openedLeads.put(leads, ({ _id }) => _id);
+  }
+
+  /**
+   * Brings the copies of leads into line with what the server has just sent, alone or with their client or project. The estimator
+   * would otherwise make the estimate for what the client has wanted before: without network, these copies count first.
+   */
+  async renewCopies(leads: LeadModel[]): Promise<void> {
+    const documents = await this.restoreDocuments();
+    const listed = leads.flatMap((lead) => {
+      const copy = documents.find(({ _id }) => areIdsEqual(_id, lead._id));
+      if (!copy) return [];
+      const [before, now] = [copy, lead].map((version) => shownPayload(version, this.company));
+      return deepEqual(before, now) ? [] : [renewed(copy, lead)];
+    });
+    if (listed.length) await this.keepDocuments(listed, KEPT_LEADS);
+    for (const lead of leads) {
+      await this.openedLeads.change(lead._id, (copy) => renewed(copy, lead));
+      await this.recentLeads.change(lead._id, (copy) => renewed(copy, lead));
+    }
   }
 
   /** The clients of the leads and projects that this device has shown. */
@@ -595,14 +621,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const draft = convertPartialLeadPayloadToLead(queued, this.company);
     const [now] = await this.withWaiting([draftOver(copy, draft)]);
     return now;
-  }
-
-  /** Brings the cached list into line with a lead that was read alone: without network the list's version counts first. */
-  private async renewListed(lead: LeadModel): Promise<void> {
-    const listed = (await this.restoreDocuments()).find(({ _id }) => areIdsEqual(_id, lead._id));
-    if (!listed) return;
-    const [before, now] = [listed, lead].map((version) => shownPayload(version, this.company));
-    if (!deepEqual(before, now)) await this.keepDocuments([{ ...listed, ...lead }], KEPT_LEADS);
   }
 
   /** Reads a lead anew, and shows it in the list and the caches. */

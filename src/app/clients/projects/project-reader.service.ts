@@ -115,6 +115,7 @@ export class ProjectReader {
     const { client, lead } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
     void this.leads.storeLeads([{ ...lead, client }]);
+    void this.leads.renewCopies([lead]);
     if (project.estimate)
       void this.estimates.storeEstimates([{ ...project.estimate, client, lead }]);
     // the list of invoices shows what is due without network too
