@@ -221,6 +221,10 @@ describe('LeadService', () => {
     void TestBed.inject(ProjectReader).read(lead.id, (project) => project);
     await answer(`/project/details/${lead.id}`, { data: { client, lead: worded('A birch') } });
     await vi.waitFor(async () => expect(await offline()).toBe('A birch'));
+    void leads.load(true);
+    await answer('/leads/list/1', listOf({ ...worded('Two ashes'), latitude: 43 }));
+    const project = () => TestBed.inject(ProjectCache).get(lead.id);
+    await vi.waitFor(async () => expect((await project())?.lead.description).toBe('Two ashes'));
   });
 
   it('has the new address of a lead in every cache', async () => {

@@ -73,11 +73,12 @@ const POSITIONS_WAIT = 1500;
 const draftOver = (copy: LeadModel | undefined, draft: LeadModel): LeadModel =>
   copy ? { ...copy, ...draft, client: copy.client } : draft;
 
-/** A cached lead as the server has it now. With its client or project, it comes without a client of its own. */
+/** A cached lead as the server has it now. Not each answer has its client and its estimate. */
 const renewed = <T extends LeadModel>(copy: T, lead: LeadModel): T => ({
   ...copy,
   ...lead,
   client: lead.client ?? copy.client,
+  estimate: lead.estimate ?? copy.estimate,
 });
 
 interface LeadReply {
@@ -222,22 +223,33 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   /**
-   * Brings the copies of leads into line with what the server has just sent, alone or with their client or project. The estimator
-   * would otherwise make the estimate for what the client has wanted before: without network, these copies count first.
+   * Brings the copies of leads into line with what the server has just sent, in a list, alone, or with their client or project.
+   * The estimator would otherwise drive to the former address without network, and make the estimate for what the client has
+   * wanted before.
    */
   async renewCopies(leads: LeadModel[]): Promise<void> {
-    const documents = await this.restoreDocuments();
-    const listed = leads.flatMap((lead) => {
-      const copy = documents.find(({ _id }) => areIdsEqual(_id, lead._id));
-      if (!copy) return [];
-      const [before, now] = [copy, lead].map((version) => shownPayload(version, this.company));
-      return deepEqual(before, now) ? [] : [renewed(copy, lead)];
-    });
+    const listed = (await this.differing(leads)).flatMap(({ lead, copy }) =>
+      copy ? [renewed(copy, lead)] : [],
+    );
     if (listed.length) await this.keepDocuments(listed, KEPT_LEADS);
     for (const lead of leads) {
       await this.openedLeads.change(lead._id, (copy) => renewed(copy, lead));
       await this.recentLeads.change(lead._id, (copy) => renewed(copy, lead));
+      const known = { ...lead, client: undefined };
+      await this.projects.change(lead._id, (project) => ({
+        ...project,
+        lead: renewed(project.lead, known),
+      }));
     }
+  }
+
+  /** The leads that the cached list lacks, or has otherwise. */
+  private async differing(leads: LeadModel[]): Promise<{ lead: LeadModel; copy?: LeadModel }[]> {
+    const documents = await this.restoreDocuments();
+    const shown = (lead: LeadModel) => shownPayload(lead, this.company);
+    return leads
+      .map((lead) => ({ lead, copy: documents.find(({ _id }) => areIdsEqual(_id, lead._id)) }))
+      .filter(({ lead, copy }) => !copy || !deepEqual(shown(copy), shown(lead)));
   }
 
   /** The clients of the leads and projects that this device has shown. */
@@ -520,12 +532,14 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
   }
 
-  protected keep(leads: LeadModel[], isFresh: boolean): Promise<unknown> {
-    return Promise.all([
+  protected async keep(leads: LeadModel[], isFresh: boolean): Promise<void> {
+    const changed = await this.differing(leads);
+    await Promise.all([
       this.keepDocuments(leads, KEPT_LEADS, isFresh),
       this.recentLeads.mutateMany(leads.map((lead) => ({ ...deepClone(lead), id: lead._id }))),
       this.leadPlaces.mutateMany(leads.map(leadDocument)),
     ]);
+    await this.renewCopies(changed.map(({ lead }) => lead));
   }
 
   /** The cached leads with the user's queued changes, which they may lack if the app was killed. */
