@@ -497,9 +497,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     // the cached client lacks the members that are undefined
     if (known && !deepEqual(snapshot(shownInLists(known)), snapshot(now)))
       await this.patchCopies(client._id, (copy) => ({ ...copy, ...now }));
-    await this.leads.renewCopies((client.leads ?? []).map(({ estimate: _, ...lead }) => lead));
     // last, as it tells the next call which names the copies have
     await this.storeClients([changed(client)]);
+    await this.leads.renewCopies((client.leads ?? []).map(({ estimate: _, ...lead }) => lead));
   }
 
   /** The cached client, with all leads of theirs that the device knows. Undefined `leads` mean that it can't know them. */

@@ -233,23 +233,31 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
     if (listed.length) await this.keepDocuments(listed, KEPT_LEADS);
     for (const lead of leads) {
-      await this.openedLeads.change(lead._id, (copy) => renewed(copy, lead));
-      await this.recentLeads.change(lead._id, (copy) => renewed(copy, lead));
-      const known = { ...lead, client: undefined };
-      await this.projects.change(lead._id, (project) => ({
-        ...project,
-        lead: renewed(project.lead, known),
-      }));
+      const id = lead._id;
+      // each write takes long enough to be felt
+      const isOld = (copy?: LeadModel) => !!copy && !this.saysSame(copy, lead);
+      if (isOld(await this.openedLeads.get(id)))
+        await this.openedLeads.change(id, (copy) => renewed(copy, lead));
+      if (isOld(await this.recentLeads.get(id)))
+        await this.recentLeads.change(id, (copy) => renewed(copy, lead));
+      if (isOld((await this.projects.get(id))?.lead))
+        await this.projects.change(id, (project) => ({
+          ...project,
+          lead: renewed(project.lead, { ...lead, client: undefined }),
+        }));
     }
   }
 
   /** The leads that the cached list lacks, or has otherwise. */
   private async differing(leads: LeadModel[]): Promise<{ lead: LeadModel; copy?: LeadModel }[]> {
     const documents = await this.restoreDocuments();
-    const shown = (lead: LeadModel) => shownPayload(lead, this.company);
     return leads
       .map((lead) => ({ lead, copy: documents.find(({ _id }) => areIdsEqual(_id, lead._id)) }))
-      .filter(({ lead, copy }) => !copy || !deepEqual(shown(copy), shown(lead)));
+      .filter(({ lead, copy }) => !copy || !this.saysSame(copy, lead));
+  }
+
+  private saysSame(one: LeadModel, other: LeadModel): boolean {
+    return deepEqual(shownPayload(one, this.company), shownPayload(other, this.company));
   }
 
   /** The clients of the leads and projects that this device has shown. */
