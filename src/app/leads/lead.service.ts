@@ -547,7 +547,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       this.recentLeads.mutateMany(leads.map((lead) => ({ ...deepClone(lead), id: lead._id }))),
       this.leadPlaces.mutateMany(leads.map(leadDocument)),
     ]);
-    await this.renewCopies(changed.map(({ lead }) => lead));
+    // the list has no more than the number and the status of an estimate
+    await this.renewCopies(changed.map(({ lead: { estimate: _, ...lead } }) => lead));
   }
 
   /** The cached leads with the user's queued changes, which they may lack if the app was killed. */
