@@ -21,7 +21,7 @@ export class RecordCache<T> {
   ) {
     inject(CoreService)
       .on('logout')
-      .subscribe(() => (this.last = this.last.then(() => this.handTo(''))));
+      .subscribe(() => (this.last = this.last.then(() => this.handTo('')).catch(console.error)));
   }
 
   get(id: number | string): Promise<T | undefined> {
