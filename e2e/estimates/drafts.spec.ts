@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { keptOnDevice, keysWith } from '../device.ts';
+import { keptOnDevice } from '../device.ts';
 import {
   answer,
   expect,
@@ -503,7 +503,7 @@ test('what was saved without network and is corrected after a desk has gone on w
   await lines(page).filter({ hasText: 'Stump grinding' }).click();
   await page.locator('#servTotal').fill('200');
   await page.goBack();
-  await expect.poll(() => keysWith(page, /"service_price":"?200\b/)).not.toEqual([]);
+  await expect(page.locator('#servTotal')).toBeHidden();
   await page.reload();
   await expect(lines(page)).toHaveText([/Stump grinding.*200/, /Tree removal.*900/]);
   await page.locator('#estimateSubmit').click();

@@ -34,7 +34,6 @@ test('changes of a saved estimate outlast a wrong tap and a restart, and undo no
   company,
 }) => {
   await openEditor(page);
-  await notes(page).fill('Beware of the dog');
   await setPrice(page, '1700');
   for (const leave of [() => page.goBack(), () => page.locator('#usAgenda').click()]) {
     await leave();
@@ -49,6 +48,7 @@ test('changes of a saved estimate outlast a wrong tap and a restart, and undo no
   estimates_service[1]!.service_price = 300;
   const save = { estimate_id: ID, client_id, lead_id, discount, estimates_service };
   await marcus.ask('/estimates/save', save);
+  await notes(page).fill('Beware of the dog');
   await page.reload();
   await expect(page.getByText('Your changes from last time')).toBeVisible();
   await expect(notes(page)).toHaveValue('Beware of the dog');

@@ -44,17 +44,16 @@ export class KeptInputService {
   private readonly files = new Map<string, Map<string, KeptFile>>();
   /** The input that isn't stored yet, by the key of its form: gives its text, unless a file of it isn't stored either. */
   private readonly unwritten = new Map<string, () => string | undefined>();
+  /** Whether the page is being left. An ordinary write isn't finished then. */
+  private isLeaving = false;
 
   constructor() {
     // after that of the store, which knows only what it has begun to write
     addEventListener('pagehide', () => {
-      const place = this.places.found;
-      if (!place) return;
-      for (const [key, text] of this.unwritten) {
-        const kept = text();
-        if (kept) this.store.setJsonAtExit(keyAt(place, key), JSON.parse(kept));
-      }
+      this.isLeaving = true;
+      for (const key of this.unwritten.keys()) this.storeAtExit(key);
     });
+    addEventListener('pageshow', () => (this.isLeaving = false));
   }
 
   /**
@@ -84,6 +83,8 @@ export class KeptInputService {
     const atExit = () =>
       [...named.values()].some(({ type }) => type === undefined) ? undefined : toStore();
     if (!isForLater) this.unwritten.set(key, atExit);
+    // an estimate keeps its last changes only at this moment
+    if (this.isLeaving) this.storeAtExit(key);
     return this.inTurn(key, async () => {
       // no tab has a place of now, so that this one can take the input over like that of a closed tab
       const stored = isForLater ? keyAt(Date.now(), key) : await this.storedKey(key);
@@ -111,6 +112,12 @@ export class KeptInputService {
       }
       return true;
     }).finally(() => this.unwritten.get(key) === atExit && this.unwritten.delete(key));
+  }
+
+  private storeAtExit(key: string): void {
+    const place = this.places.found;
+    const kept = place && this.unwritten.get(key)?.();
+    if (kept) this.store.setJsonAtExit(keyAt(place, key), JSON.parse(kept));
   }
 
   /** Reads what is kept for a form, also if its record has got the server's id since. */
