@@ -225,6 +225,11 @@ describe('LeadService', () => {
     await answer('/leads/list/1', listOf({ ...worded('Two ashes'), latitude: 43 }));
     const project = () => TestBed.inject(ProjectCache).get(lead.id);
     await vi.waitFor(async () => expect((await project())?.lead.description).toBe('Two ashes'));
+    // a colleague has made the estimate
+    void leads.load(true);
+    const status = { lead_status_id: 5 };
+    await answer('/leads/list/1', listOf({ ...worded('Two ashes'), latitude: 43, status }));
+    await vi.waitFor(async () => expect((await project())?.lead.statusId).toBe(5));
   });
 
   it('has the new address of a lead in every cache', async () => {

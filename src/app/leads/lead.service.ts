@@ -73,12 +73,11 @@ const POSITIONS_WAIT = 1500;
 const draftOver = (copy: LeadModel | undefined, draft: LeadModel): LeadModel =>
   copy ? { ...copy, ...draft, client: copy.client } : draft;
 
-/** A cached lead as the server has it now. Not each answer has its client and its estimate. */
+/** A cached lead as the server has it now. Not each answer has its client. */
 const renewed = <T extends LeadModel>(copy: T, lead: LeadModel): T => ({
   ...copy,
   ...lead,
   client: lead.client ?? copy.client,
-  estimate: lead.estimate ?? copy.estimate,
 });
 
 interface LeadReply {
@@ -225,7 +224,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /**
    * Brings the copies of leads into line with what the server has just sent, in a list, alone, or with their client or project.
    * The estimator would otherwise drive to the former address without network, and make the estimate for what the client has
-   * wanted before.
+   * wanted before, or a second one beside a colleague's. A lead without the member `estimate` leaves that of the copies.
    */
   async renewCopies(leads: LeadModel[]): Promise<void> {
     const listed = (await this.differing(leads)).flatMap(({ lead, copy }) =>
@@ -257,7 +256,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   private saysSame(one: LeadModel, other: LeadModel): boolean {
-    return deepEqual(shownPayload(one, this.company), shownPayload(other, this.company));
+    const [before, now] = [one, other].map((lead) => shownPayload(lead, this.company));
+    return one.statusId === other.statusId && deepEqual(before, now);
   }
 
   /** The clients of the leads and projects that this device has shown. */

@@ -115,7 +115,8 @@ export class ProjectReader {
     const { client, lead } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
     void this.leads.storeLeads([{ ...lead, client }]);
-    void this.leads.renewCopies([lead]);
+    const { estimate: _, ...known } = lead;
+    void this.leads.renewCopies([known]);
     if (project.estimate)
       void this.estimates.storeEstimates([{ ...project.estimate, client, lead }]);
     // the list of invoices shows what is due without network too
