@@ -225,6 +225,10 @@ describe('LeadService', () => {
     await answer('/leads/list/1', listOf({ ...worded('Two ashes'), latitude: 43 }));
     const project = () => TestBed.inject(ProjectCache).get(lead.id);
     await vi.waitFor(async () => expect((await project())?.lead.description).toBe('Two ashes'));
+    const profile = () => TestBed.inject(ClientDetailsCache).get(client.id);
+    await vi.waitFor(async () =>
+      expect((await profile())?.leads).toMatchObject([{ description: 'Two ashes' }]),
+    );
     // a colleague has made the estimate
     void leads.load(true);
     const status = { lead_status_id: 5 };

@@ -245,6 +245,22 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
           lead: renewed(project.lead, { ...lead, client: undefined }),
         }));
     }
+    await this.renewInClients(leads);
+  }
+
+  /** Brings the projects that cached clients came with into line with these leads. */
+  private async renewInClients(leads: LeadModel[]): Promise<void> {
+    const now = new Map(leads.map((lead) => [lead._id, { ...lead, client: undefined }]));
+    const isOld = (copy: LeadModel) =>
+      now.has(copy._id) && !this.saysSame(copy, now.get(copy._id)!);
+    const latest = (copy: LeadModel) => (isOld(copy) ? renewed(copy, now.get(copy._id)!) : copy);
+    for (const id of new Set(leads.map(({ clientId }) => Number(clientId)))) {
+      if (!(await this.clientDetails.get(id))?.leads?.some(isOld)) continue;
+      await this.clientDetails.change(id, (client) => ({
+        ...client,
+        leads: client.leads?.map(latest),
+      }));
+    }
   }
 
   /** The leads that the cached list lacks, or has otherwise. */
