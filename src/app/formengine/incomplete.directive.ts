@@ -16,6 +16,8 @@ const ASKING = '[aria-required="true"], [aria-invalid="true"], [data-missing]';
 const CAN_FOCUS = ':is(input, textarea, button, [contenteditable]):not([inert] *, :disabled)';
 /** Selector for the elements that can be marked as missing. */
 const BOX = '.input, .signature';
+/** Selector for buttons that unfold a group with missing fields. */
+const UNFOLDS_MISSING = 'button[data-unfolds-missing]:enabled';
 
 /**
  * Makes a form's submit button look disabled while the form is incomplete, also for screen readers. Pressing it then
@@ -61,8 +63,13 @@ export class IncompleteDirective {
 
   private show(): void {
     const [first] = this.missing();
-    // the form waits for something else, such as an upload, which has its own message
-    if (!first) return;
+    if (!first) {
+      // without such a button, the form waits for something else, such as an upload, which has its own message
+      const folded = this.form().querySelector<HTMLElement>(UNFOLDS_MISSING);
+      folded?.click();
+      if (folded) afterNextRender(() => this.show(), { injector: this.injector });
+      return;
+    }
     // a field that the user fills in loses its mark
     this.marking ??= afterEveryRender(() => this.mark(this.missing()), { injector: this.injector });
     this.mark(this.missing());
@@ -72,10 +79,13 @@ export class IncompleteDirective {
     this.alert.warning({ text, progress: false, unique: 'missing', position: 'topCenter' });
   }
 
+  private form(): Element {
+    return this.button.closest('form, [role="dialog"], main') ?? document.body;
+  }
+
   private missing(): HTMLElement[] {
     if (!this.appIncomplete()) return [];
-    const form = this.button.closest('form, [role="dialog"], main') ?? document.body;
-    return [...form.querySelectorAll<HTMLElement>(ASKING)].filter(
+    return [...this.form().querySelectorAll<HTMLElement>(ASKING)].filter(
       (field) => !field.matches(':disabled') && field.getClientRects().length && isMissing(field),
     );
   }

@@ -136,6 +136,14 @@ export class SelectorAddressComponent {
     ];
   });
 
+  private readonly firstMissing = computed(() =>
+    this.fields().find(({ isRequired, isEmpty }) => isRequired && isEmpty),
+  );
+  /** Whether an address that isn't empty lacks required parts, and these are folded away. */
+  protected readonly hidesMissing = computed(
+    () => !this.expanded() && !!this.value().fullAddress && !!this.firstMissing(),
+  );
+
   constructor() {
     const typed = inject(TypedAddresses);
     effect((onCleanup) => {
@@ -163,7 +171,7 @@ export class SelectorAddressComponent {
 
   /** Focuses the address. If it has been started, it unfolds and focuses the first missing part. */
   focus(): void {
-    const missing = this.fields().find(({ isRequired, isEmpty }) => isRequired && isEmpty);
+    const missing = this.firstMissing();
     if (missing && this.value().fullAddress && !this.officeTask()) this.expanded.set(true);
     const selector = this.expanded() && missing ? `input[name="${missing.part}"]` : 'input';
     afterNextRender(() => this.host.querySelector<HTMLElement>(selector)?.focus(), {
@@ -181,8 +189,7 @@ export class SelectorAddressComponent {
     if (!line.trim()) return this.clear();
     const typed = typedOver(original, line, this.config.office().country);
     this.edit(typed);
-    const isIncomplete = this.fields().some(({ isRequired, isEmpty }) => isRequired && isEmpty);
-    this.needsCheck = isIncomplete || isGuessed(typed, original);
+    this.needsCheck = !!this.firstMissing() || isGuessed(typed, original);
   }
 
   /** Unfolds guessed or missing parts when the user leaves the address, so that they can be checked or added. */
