@@ -1142,7 +1142,11 @@ test('a required address marks its empty fields, and a row that must be there is
       field('site', { type: 'address', enableManualMode: true, components: parts, ...required }),
       field('defects', {
         ...{ type: 'editgrid', validate: { minLength: 1 } },
-        components: [field('what', required)],
+        components: [
+          field('what', required),
+          field('photos', { type: 'file', storage: 'base64', multiple: true }),
+          field('pieces', { type: 'number', defaultValue: 1 }),
+        ],
       }),
     ],
   });

@@ -19,6 +19,8 @@ interface EditRow {
 export interface EditGrid {
   type: string;
   path: string;
+  component: { defaultValue?: unknown; customDefaultValue?: unknown };
+  dataValue: unknown;
   editRows: EditRow[];
   isOpen(row: EditRow): boolean;
   addRow(): EditRow;
@@ -60,11 +62,18 @@ export async function reopenRows(form: Webform, rows: OpenRow[]): Promise<void> 
   }
 }
 
+/** Whether a value has no text, no number and no ticked box, however deep it is. */
+const isBlank = (value: unknown): boolean =>
+  value && typeof value === 'object' ? Object.values(value).every(isBlank) : !value;
+
 /** Opens the rows with which a grid that must have some begins: closed, they show nothing that could be filled in. */
 export async function openEmptyRows(form: Webform): Promise<void> {
   for (const grid of editGridsOf(form)) {
-    for (const [index, { data }] of grid.editRows.entries()) {
-      if (Object.values(data).every((value) => !value)) await grid.editRow(index);
+    const { defaultValue, customDefaultValue } = grid.component;
+    // The grid's own values count, and not those of its fields: today's date alone doesn't make a new row complete.
+    const given = (customDefaultValue ? grid.dataValue : defaultValue) as Loose[] | null;
+    for (const index of grid.editRows.keys()) {
+      if (isBlank(given?.[index])) await grid.editRow(index);
     }
   }
 }
