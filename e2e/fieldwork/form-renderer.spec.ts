@@ -1006,11 +1006,11 @@ test('the hour and the minute of a calendar count as they are typed, also when t
   expect((await sent).postDataJSON().data.arrival).toMatch(/T21:10/);
 });
 
-test('the calendar of a narrow date on the left stays on the screen, with the arrow to the month before', async ({
+test('dates in narrow columns can be read, and a calendar on the left stays on the screen with all its arrows', async ({
   page,
 }) => {
   const columns = ['from', 'to'].map((key) => ({
-    components: [field(key, { type: 'datetime' })],
+    components: [field(key, { type: 'datetime' }), field(`${key}_day`, { type: 'day' })],
     size: 'xs',
     width: 6,
   }));
@@ -1022,6 +1022,10 @@ test('the calendar of a narrow date on the left stays on the screen, with the ar
     await expect(calendar).toBeInViewport({ ratio: 1 });
     await calendar.locator('.flatpickr-prev-month').tap();
   }
+  const year = page.locator('#from_day-year');
+  await year.fill('2027');
+  const isCut = (input: HTMLInputElement) => input.scrollWidth > input.clientWidth;
+  expect(await year.evaluate(isCut)).toBe(false);
 });
 
 test('a form’s own button clears it only after a question, with its photos', async ({ page }) => {
