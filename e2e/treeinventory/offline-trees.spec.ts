@@ -43,6 +43,10 @@ test('trees are recorded and changed where there is no network, beside what a co
   await goOffline(context, appUrl);
   await page.locator('#treeAdd').click();
   await add(page.locator('wnform'), await photo(page, 'nest.jpg'));
+  // the server would refuse this number once the network is back
+  await page.getByLabel('Tree #').fill('5');
+  await page.locator('#treeSave').click();
+  await expectTold(page, 'a tree with this number already: 5');
   await save(page, { 'Tree #': '70', Cost: '120' });
   await expect(row(page, 70)).toContainText('Waiting to be sent');
   await expect(row(page, 70).locator('img')).toBeVisible();

@@ -15,6 +15,7 @@ import type {
 } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
+import { NetworkService } from '../../core/network.service';
 import { deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
@@ -44,6 +45,7 @@ export class TreeMarkerModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly forms = inject(WFormService);
   private readonly isWanted = injectIsWanted();
+  private readonly network = inject(NetworkService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
 
@@ -121,6 +123,10 @@ export class TreeMarkerModalComponent implements OnInit {
     if (!String(ti_tree_number ?? '').trim() || !ti_tree_priority) {
       return this.alert.warning(this.translate.instant('a.fillRequiredFields'));
     }
+    if (this.isNumberTaken()) {
+      const text = this.translate.instant('a.numberTaken');
+      return this.alert.warning(`${text} ${this.form.ti_tree_number}`);
+    }
     this.requesting.set(true);
     if (!(await this.isReady())) return this.requesting.set(false);
     this.config.isSubmitted = true;
@@ -140,6 +146,19 @@ export class TreeMarkerModalComponent implements OnInit {
     if (!isGone || !(await this.alert.confirm(this.translate.instant('a.treeDeleted')))) return;
     this.isAnew = true;
     await this.save();
+  }
+
+  /**
+   * Whether the user gives a number that another tree has, as far as the device knows. With network, the server says so. Without
+   * it, the change would wait, and be refused long after the user has left the trees.
+   */
+  private isNumberTaken(): boolean {
+    const [number, own] = [this.form, this.tree()].map((tree) =>
+      String(tree?.ti_tree_number).trim(),
+    );
+    if (this.network.isOnline() || number === own) return false;
+    const { points } = this.project();
+    return points.some((tree) => String(tree.ti_tree_number) === number);
   }
 
   /** Whether somebody else has deleted the tree, but not its project. */
