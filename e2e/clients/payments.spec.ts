@@ -267,6 +267,21 @@ test('two people who take the same payment take it once, each by a dialog of the
   ]);
 });
 
+test('whoever goes on with a payment after a restart reads that a colleague has taken money meanwhile', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, PARTLY_BILLED);
+  await fill(amount(page), '500');
+  await books.pay(50024, 500);
+  await page.reload();
+  await page.locator('#invoiceAddPayment').click();
+  await expect(amount(page)).toHaveValue('$ 500.00');
+  await expectTold(page, '#20017-I-1: $\u00a01,728.90 → $\u00a01,228.90');
+});
+
 test('whoever closes a payment while the app looks at what is due is told that nothing was paid', async ({
   page,
   companyPort,

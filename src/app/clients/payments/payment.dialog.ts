@@ -1,14 +1,17 @@
 import { Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { injectIsWanted } from '../../core/modal/open-dialog';
+import { leftToRight } from '../../core/text';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/wform.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { settings } from '../../formengine/reactive';
 import { ConfigService } from '../../company/config.service';
+import { MoneyPipe } from '../../company/format/money.pipe';
 import { ClientService } from '../client.service';
 import type { PaymentOptions } from '../projects/project-dialogs.service';
 import {
@@ -69,6 +72,7 @@ export class PaymentModalComponent implements OnInit {
   private readonly config = inject(ConfigService);
   private readonly isWanted = injectIsWanted();
   private readonly modal = inject(ModalService);
+  private readonly money = new MoneyPipe();
   private readonly payments = inject(PaymentService);
   private readonly translate = inject(TranslateService);
   protected readonly draft = inject(PaymentDraft);
@@ -113,7 +117,25 @@ export class PaymentModalComponent implements OnInit {
   protected async begin(): Promise<void> {
     if (!this.form.kept?.isRestored()) return this.loadDues();
     void this.draft.resume();
-    await this.loadDues(this.shares);
+    const seen = this.shares;
+    await this.loadDues(seen);
+    if (this.dues()) this.tellChanged(seen);
+  }
+
+  /**
+   * Names the dues that have changed since the user entered the restored amounts: a colleague may have recorded the same
+   * cheque meanwhile.
+   */
+  private tellChanged(seen: Payable[]): void {
+    const changes = seen.flatMap(({ _id, no, calculation: { totalDue } }) => {
+      const due = this.projects().find((one) => one._id === _id)?.calculation.totalDue ?? 0;
+      const dues = [totalDue, due].map((sum) => this.money.inText(sum));
+      return due === totalDue ? [] : leftToRight(`#${no}: ${dues.join(' → ')}`);
+    });
+    if (!changes.length) return;
+    const text = [this.translate.instant('x.changedSinceSeen'), ...changes].join('\n');
+    // at the foot it would cover the button
+    this.alert.warning({ text, timeout: READING_TIME, position: 'topCenter' });
   }
 
   protected async pay(): Promise<void> {
