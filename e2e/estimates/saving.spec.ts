@@ -157,6 +157,26 @@ test('a refused save keeps the estimate, and a double tap makes one', async ({ p
   await expect(page.locator('#bundleQuantity0')).toBeVisible();
 });
 
+test("back leads to each save and its own estimate, also after the next client's", async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  for (const address of [NEW, `${EDITOR}&client_id=10011&lead_id=20050`]) {
+    await page.goto(address);
+    await addBundle(page, 'Bed clean-up');
+    await save(page);
+    await expect(told(page)).toBeVisible();
+  }
+  await expect(told(page)).toContainText('20050-E');
+  await page.goBack();
+  await expect(page.locator('#bundleQuantity0')).toBeVisible();
+  await page.goBack();
+  await expect(told(page)).toContainText('20068-E for Orchard Street Dental');
+  const opened = page.waitForResponse('**/estimates/fetch/*');
+  await page.goBack();
+  expect((await (await opened).json()).data.lead_id).toBe(20068);
+});
+
 for (const [which, address] of [
   ['a new', NEW],
   ['a saved', `${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`],

@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import {
   Component,
   computed,
@@ -21,12 +22,14 @@ import type { StageRecords } from '../../clients/projects/project.model';
 import { ProjectService } from '../../clients/projects/project.service';
 import { mayChangeStatus } from '../../clients/projects/status/may-change-status';
 import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
 import { ModalService } from '../../core/modal/modal.service';
-import { isTemporaryId } from '../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
+import { currentOwner } from '../../offline/cache/own-records';
 import { isProjectSave } from '../../offline/queue/offline-request';
 import { serverName } from '../../offline/queue/temporary-ids';
 import type { Entry } from '../../offline/queue/waiting-work';
@@ -80,7 +83,9 @@ export class EstimateNavigateComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly estimates = inject(EstimateService);
+  private readonly http = inject(HttpService);
   private readonly invoices = inject(InvoiceService);
+  private readonly location = inject(Location);
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly replay = inject(ReplayService);
@@ -306,7 +311,7 @@ export class EstimateNavigateComponent {
   }
 
   private async open(): Promise<void> {
-    const info = await this.lastSave.read();
+    const info = await this.ownSave();
     if (this.destroyRef.destroyed) return;
     if (!info) return void this.router.navigateByUrl('/', { replaceUrl: true });
     this.info.set(info);
@@ -315,6 +320,21 @@ export class EstimateNavigateComponent {
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe(() => void this.load());
     await this.load();
+  }
+
+  /**
+   * What the save has made that has led here. The user may come back after a save for another lead, in this tab or another one,
+   * so this step of the tab's history remembers its own.
+   */
+  private async ownSave(): Promise<NavigationInfo | null> {
+    const owner = currentOwner(this.http);
+    const step = (this.location.getState() ?? {}) as { owner?: string; save?: NavigationInfo };
+    const last = await this.lastSave.read();
+    if (this.destroyRef.destroyed) return null;
+    const own = step.owner === owner ? step.save : undefined;
+    const save = own && !areIdsEqual(own.lead_id, last?.lead_id) ? own : last;
+    if (save) this.location.replaceState(this.location.path(), '', { ...step, owner, save });
+    return save;
   }
 
   private async load(): Promise<void> {
