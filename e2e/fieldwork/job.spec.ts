@@ -309,10 +309,18 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(page.getByLabel('Start work')).toHaveValue('00:01');
   await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
   await page.getByLabel('Start work').fill('00:02');
-  const line = page.locator('#serviceItem0');
+  const line = page.getByRole('button', { name: 'Removal with stump' });
   await page.getByLabel('Work is done').check();
   await expect(line).toContainText('Completed');
   await page.getByLabel('Work is done').uncheck();
+  await expect(line).toContainText('New');
+  // a line that the leader sets back is not completed all the same
+  await page.getByLabel('Work is done').check();
+  await line.click();
+  await page.getByRole('button', { name: 'Change status' }).click();
+  await page.getByRole('dialog').getByLabel('New').check();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByLabel('Work is done')).not.toBeChecked();
   await expect(line).toContainText('New');
   await page.getByLabel('Work is done').check();
   await page.getByRole('button', { name: 'Save' }).dblclick();

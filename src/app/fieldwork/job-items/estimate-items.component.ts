@@ -28,6 +28,7 @@ import {
   type JobLine,
   type LinesJob,
   lookOf,
+  NEW,
   setStatus,
   statusOf,
   titleOf,
@@ -130,6 +131,7 @@ export class EstimateItemsComponent {
       onChange: (status: number, lineId: number) => {
         // the job may have been loaded anew meanwhile
         for (const one of this.items() ?? []) if (one.id === lineId) setStatus(one, status);
+        if (status === NEW) this.data()?.onReopened?.();
         this.view.markForCheck();
         // the job's other screens read it from the device
         this.events.changeLine(lineId, status).catch(console.error);

@@ -46,6 +46,8 @@ export interface LinesJob {
    * Whether "Work is done" is ticked in the summary. Saving it completes the lines, so they show as completed already.
    */
   isWorkDone?: boolean;
+  /** Called when the user has set a line back to "New". */
+  onReopened?: () => void;
 }
 
 const STATUS_LOOKS: Record<number, { colour: string; state: string } | undefined> = {

@@ -202,6 +202,13 @@ export class JobSummaryComponent {
     return !this.workIsDone() && !!this.form().entry.workIsDone && !!this.config.permissions().FWSS;
   }
 
+  /** Takes back "Work is done", which would complete a line that the leader has just set back to "New". */
+  private untickDone(): void {
+    if (!this.completesLines()) return;
+    this.form().entry.workIsDone = false;
+    this.shownForm().keep();
+  }
+
   private components(): FormComponentSpec[] {
     const text = (key: string) => (): string => this.translate.instant(key);
     const disabled = () => this.workIsDone();
@@ -226,7 +233,11 @@ export class JobSummaryComponent {
         fields: settings(
           { Services: this.users, isSummary: true, MatchesServices: [] },
           {
-            Data: () => ({ ...this.data(), isWorkDone: this.completesLines() }),
+            Data: () => ({
+              ...this.data(),
+              isWorkDone: this.completesLines(),
+              onReopened: () => this.untickDone(),
+            }),
             Items: () => this.data().services,
             Disabled: () => this.isSending() || this.workIsDone(),
             showPrice: this.open.showsPrices,
