@@ -1,4 +1,5 @@
 import type { Locator } from '@playwright/test';
+import { changeConfiguration } from '../configuration.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 
 test.use({ permissions: ['clipboard-read', 'clipboard-write'] });
@@ -128,6 +129,27 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
   const saved = page.waitForRequest('**/contacts/update/*');
   await page.getByRole('button', { name: 'Update' }).click();
   expect((await saved).postDataJSON()).toMatchObject({ cc_phone: '442079460958' });
+});
+
+test('a phone number can be typed where the company writes all of them with a 0', async ({
+  page,
+  context,
+  company,
+}) => {
+  await changeConfiguration(context, company, {
+    country_code: 'GB',
+    phone_country_code: '+44',
+    phone_format: '2',
+    phone_mask: JSON.stringify(['099 9999 9999']),
+  });
+  await page.goto('/estimator/client/create');
+  const phone = page.getByRole('textbox', { name: 'Phone' });
+  for (const text of ['02079460958', '020 7946 0958', '2079460958']) {
+    await phone.clear();
+    await phone.pressSequentially(text);
+    await expect.soft(phone).toHaveValue('020 7946 0958');
+    await expect.soft(phone).toHaveAttribute('aria-invalid', 'false');
+  }
 });
 
 test('recipients are typed, pasted, picked and removed', async ({ page, company }) => {

@@ -43,6 +43,13 @@ it.each([
   expect(entryOf(phone, wasLocal, canada)).toEqual({ text, isLocal }),
 );
 
+it('a pasted number has the 0 that replaces the country code, if the mask has a digit for it', () => {
+  const france = { prefix: '+33', min: 10, max: 10, format: '1', mask: ['99 99 99 99 99'] };
+  const home = { text: '0612345678', isLocal: true };
+  expect(entryOf('+33 6 12 34 56 78', true, france)).toEqual(home);
+  expect(switchEntry({ text: '+33612345678', isLocal: false }, france)).toEqual(home);
+});
+
 it.each([
   ['14165550142', 'CA', canada, '(416) 555-0142', true],
   ['2125550142', 'CA', canada, '2125550142', true], // across the border

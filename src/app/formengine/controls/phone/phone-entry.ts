@@ -21,8 +21,19 @@ const maskOf = (mask: string | string[]): MaskOptions => ({
   definitions: { '#': { validator: '#' }, '*': { validator: '[0-9]' } },
 });
 
-/** The company's phone masks; null if it has none. */
-export const localMask = ({ mask }: PhoneSettings) => (mask.length ? maskOf([...mask]) : null);
+/** Matches a mask that begins with a fixed 0, which only calls at home need. */
+const TRUNK_ZERO = /^(\D*)0/;
+
+/**
+ * The company's phone masks; null if it has none. One that begins with a fixed 0 is there a second time with a free digit
+ * in its place: the mask library would write its own 0 before one that the user types.
+ */
+export const localMask = ({ mask }: PhoneSettings) => {
+  const free = mask
+    .filter((one) => TRUNK_ZERO.test(one))
+    .map((one) => one.replace(TRUNK_ZERO, '$19'));
+  return mask.length ? maskOf([...mask, ...free]) : null;
+};
 
 /** The mask for international numbers. Each 9 in the prefix is escaped, as it would stand for any digit. */
 export const globalMask = (prefix?: string | null) =>
@@ -68,6 +79,14 @@ const exitCode = ({ prefix }: PhoneSettings) => (prefix === '+1' ? /^(?:00|011)/
 export const isExitCode = (text: string, settings: PhoneSettings) =>
   plainPhone(text).replace(exitCode(settings), '+') === '+';
 
+/** Removes the company's country code, and adds the 0 that replaces it at home if the masks have a digit for it. */
+function withoutCountry(phone: string, { prefix, mask }: PhoneSettings): string {
+  const national = phone.slice(prefix.length);
+  const { length } = splitExtension(national)[0];
+  const needsZero = (one: string) => one.split('[')[0].replace(/\D/g, '').length === length + 1;
+  return mask.length && mask.every(needsZero) ? `0${national}` : national;
+}
+
 /**
  * Converts a complete phone number to a field's content. It switches to the international mask if the domestic one
  * would cut the number off or misread its country code.
@@ -79,7 +98,7 @@ export function entryOf(phone: string, isLocal: boolean, settings: PhoneSettings
   if (hasCountry && !text.startsWith('+')) text = `+${text}`;
   if (!text.startsWith('+')) return { text, isLocal: true };
   return isLocal && prefix && text.startsWith(prefix)
-    ? { text: text.slice(prefix.length), isLocal }
+    ? { text: withoutCountry(text, settings), isLocal }
     : { text, isLocal: false };
 }
 
@@ -100,10 +119,11 @@ export function storedEntry(
 }
 
 /** Switches a phone field between the domestic and the international mask, with the same digits. */
-export function switchEntry({ text, isLocal }: PhoneEntry, { prefix }: PhoneSettings): PhoneEntry {
+export function switchEntry({ text, isLocal }: PhoneEntry, settings: PhoneSettings): PhoneEntry {
+  const { prefix } = settings;
   const plain = plainPhone(text);
   if (isLocal) return { text: plain && plain.replace(/^\+?/, '+'), isLocal: false };
-  const national = prefix && plain.startsWith(prefix) ? plain.slice(prefix.length) : plain;
+  const national = prefix && plain.startsWith(prefix) ? withoutCountry(plain, settings) : plain;
   return { text: national.replace('+', ''), isLocal: true };
 }
 
