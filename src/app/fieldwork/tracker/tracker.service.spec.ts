@@ -563,6 +563,24 @@ describe('TrackerService', () => {
     },
   );
 
+  it.each([true, false])(
+    'tells that a clock-out ends no work of today, as yesterday was corrected meanwhile; with network: %s',
+    async (isOnline) => {
+      await start(night);
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      if (isOnline) {
+        void tracker.stop();
+        await pass(1000);
+        await answer({ logout_time: '15:30:00' }, server.expectOne(TIMER));
+      } else await clockWithoutNetwork('stop');
+      const data = trackerData();
+      Object.assign(data.days['2025-03-19'], { worked_start: '', worked_end: '' });
+      await answer(data);
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      expect(texts.filter((text) => text?.includes('2025-03-18 15:30'))).toHaveLength(1);
+    },
+  );
+
   it.each([false, true])(
     "tells that a late clock-in doesn't count, as the leader has entered the hours, unless it was ended here: %s",
     async (isEnded) => {
@@ -598,6 +616,17 @@ describe('TrackerService', () => {
     await answer(data);
     const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
     expect(texts).toContainEqual(expect.stringContaining('2025-03-20 00:00'));
+  });
+
+  it('names no earlier end to who is back at work on the day of a late clock-out', async () => {
+    await start(atWork('07:00:00'));
+    const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+    await clockWithoutNetwork('stop');
+    const data = trackerData(atWork('07:40:00'));
+    data.days['2025-03-19'].worked_end = '';
+    await answer(data);
+    const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+    expect(texts.filter((text) => text?.includes('a.clockedOutAt'))).toEqual([]);
   });
 
   it('tells who is at work after a late clock-out, also if the socket connects meanwhile', async () => {

@@ -119,6 +119,8 @@ export class TrackerService {
   );
   /** The same after it was sent, until the user has been told what counts. */
   private sentLate?: TimerRequest;
+  /** A clock-out that the server has just taken, until its next answer says whether it counts. */
+  private takenEnd?: TimerRequest;
 
   readonly isLoading = computed(() => this.loading() || !!this.askedWeek());
   /** Whether it isn't known yet if the user is clocked in. */
@@ -460,6 +462,7 @@ export class TrackerService {
   private accept(request: TimerRequest, reply: TimerReply): void {
     // the work that began with a late clock-in has ended here
     if (request.logout && !this.sentLate?.logout) this.sentLate = undefined;
+    this.takenEnd = request.logout ? request : undefined;
     this.now.set(Date.now());
     const counted = { today_tracked_seconds: this.timeTracked(), ...reply };
     this.take(afterTimer(this.today(), request, counted));
@@ -501,19 +504,36 @@ export class TrackerService {
   private async tellEnd({ login = '', logout }: TimerRequest): Promise<boolean> {
     const [day, time] = (logout ?? login).split('T');
     if (!time || (logout && isBeforeWorkHours(this.users.user(), logout))) return false;
-    const week = this.today().days[day]
-      ? this.today()
-      : (await this.server.get<TrackerData>(`/tracker/${day}`)).data;
-    const end = week?.days[day]?.worked_end;
-    if (!end || end.slice(0, 5) === time.slice(0, 5)) return false;
+    const worked = (await this.weekOf(day))?.[day];
+    let [endDay, end] = [day, worked?.worked_end];
+    // Amir forgot to clock out on Monday, and the leader has entered that end while he was at work on Tuesday
+    if (logout && worked?.worked_start === '') [endDay, end] = await this.endBefore(day);
+    if (!end || (endDay === day && end.slice(0, 5) === time.slice(0, 5))) return false;
     const [counts, ifWrong] = ['a.clockedOutAt', 'a.callIfWrong'].map((key): string =>
       this.translate.instant(key),
     );
     // work that has lasted past midnight ends there for this day
-    const endDay = end === '00:00:00' ? addDays(day, 1) : day;
+    if (end === '00:00:00') endDay = addDays(endDay, 1);
     const text = `${counts} ${formatDate(this.config, `${endDay} ${end}`)}. ${ifWrong}`;
     this.lastingAlerts.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
     return true;
+  }
+
+  /** The days of the week in which a day lies; undefined if the server doesn't answer. */
+  private async weekOf(day: Day): Promise<TrackerData['days'] | undefined> {
+    const { days } = this.today();
+    return days[day] ? days : (await this.server.get<TrackerData>(`/tracker/${day}`)).data?.days;
+  }
+
+  /** The last day before this one on which the user has worked, and its end; no end if the server knows of none for a week. */
+  private async endBefore(day: Day): Promise<[day: Day, end?: string]> {
+    for (const week of [day, addDays(day, -7)]) {
+      const days = (await this.weekOf(week)) ?? {};
+      const worked = Object.keys(days).filter((one) => one < day && days[one].worked_end);
+      const last = worked.sort().at(-1);
+      if (last) return [last, days[last].worked_end];
+    }
+    return [day];
   }
 
   private tellSince(since: string): void {
@@ -540,6 +560,10 @@ export class TrackerService {
     this.setData(this.withQueued(data, waiting));
     const isOwnEnd = known?.current_login_row?.id === this.endedByUser;
     if (known && !isOwnEnd && isEndedByCorrection(known, this.today())) this.tellCorrected();
+    const end = this.takenEnd;
+    this.takenEnd = undefined;
+    // a correction had ended the work before, and this device didn't know
+    if (end && !this.today().login_time) void this.tellEnd(end);
     return true;
   }
 
@@ -570,6 +594,7 @@ export class TrackerService {
     this.turn++;
     this.showToday();
     this.known.set(null);
+    this.takenEnd = undefined;
     this.clocking.set(false);
   }
 }
