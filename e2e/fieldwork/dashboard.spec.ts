@@ -282,6 +282,7 @@ test('a time that is added without network can be taken back, or waits and arriv
   await signIn(page, 'diego.ramos');
   await page.getByRole('button', { name: 'Work time' }).click();
   const block = page.getByRole('region', { name: 'Nia Brooks' });
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
   await expect(offlineNote(page)).toBeVisible();
   const add = async (login: string, logout: string) => {
