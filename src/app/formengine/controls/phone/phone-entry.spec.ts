@@ -51,6 +51,18 @@ it('a pasted number has the 0 that replaces the country code, if the mask has a 
 });
 
 it.each([
+  ['4165550142', 'CA', { ...canada, mask: ['+1 (999) 999-9999'] }, '4165550142'],
+  ['9123456789', 'RU', { ...canada, prefix: '+7', mask: ['+7 999 999-99-99'] }, '9123456789'],
+])(
+  'a stored %s gets no 0 in %s, where the mask writes the country code',
+  (phone, region, settings, text) =>
+    expect(storedEntry(phone, formatPhone(phone, region, settings, false), settings)).toEqual({
+      text,
+      isLocal: true,
+    }),
+);
+
+it.each([
   ['14165550142', 'CA', canada, '(416) 555-0142', true],
   ['2125550142', 'CA', canada, '2125550142', true], // across the border
   ['442079460958#7', 'CA', canada, '+442079460958#7', false],

@@ -79,12 +79,19 @@ const exitCode = ({ prefix }: PhoneSettings) => (prefix === '+1' ? /^(?:00|011)/
 export const isExitCode = (text: string, settings: PhoneSettings) =>
   plainPhone(text).replace(exitCode(settings), '+') === '+';
 
-/** Removes the company's country code, and adds the 0 that replaces it at home if the masks have a digit for it. */
+/**
+ * Removes the company's country code, and adds the 0 that replaces it at home if the masks have a digit for it. North America
+ * has no such 0, and a mask such as "+1 (999) 999-9999" writes the country code itself.
+ */
 function withoutCountry(phone: string, { prefix, mask }: PhoneSettings): string {
   const national = phone.slice(prefix.length);
   const { length } = splitExtension(national)[0];
-  const needsZero = (one: string) => one.split('[')[0].replace(/\D/g, '').length === length + 1;
-  return mask.length && mask.every(needsZero) ? `0${national}` : national;
+  const needsZero = (one: string) => {
+    const digits = one.split('[')[0].replace(/\D/g, '');
+    return /^[09]/.test(digits) && digits.length === length + 1;
+  };
+  const hasZero = prefix !== '+1' && mask.length > 0 && mask.every(needsZero);
+  return hasZero ? `0${national}` : national;
 }
 
 /**
