@@ -40,6 +40,10 @@ describe('a search', () => {
     expect(hasAllWords(address, search)).toBe(true);
   });
 
+  it.each(['+33612345678', '+33 6 12 34 56 78'])('finds a number at home by "%s"', (search) => {
+    expect(hasAllWords(['0612345678'], search)).toBe(true);
+  });
+
   it('finds a number that was entered with its brackets', () => {
     expect(hasAllWords(['(705) 555-0176 x204'], '7055550176')).toBe(true);
   });

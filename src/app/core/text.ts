@@ -15,6 +15,9 @@ const PART_OF_NUMBER = /^[+(#]*\d[\d().#-]*$/;
 /** The 1 before North American numbers, as a phone's list of calls writes them ("+1 705…"), or a letterhead ("1-705-555-0176"). */
 const COUNTRY_CODE =
   /(?:\+1(?=[\s(.-]*\d{3})|(?<!\S)1(?=[\s(.-]*\d{3}[\s).-]*\d{3}[\s.-]*\d{4}(?!\d)))[\s.-]*/g;
+/** The country code before other numbers, which records write with a 0 in its place: "+33 6 12 34 56 78" is 0612345678. */
+const OTHER_COUNTRY_CODE =
+  /\+(?:7|2[07]|3[0-469]|4[013-9]|5[1-8]|6[0-6]|8[1246]|9[0-58]|[2-9]\d\d)(?=[\s(.-]*\d)[\s.-]*/g;
 /** A Canadian or British post code without the blank before its last three characters. */
 const JOINED_POST_CODE = /^([a-z]{1,2}\d[a-z\d]?)(\d[a-z][a-z\d])$/;
 /** The street types whose abbreviations aren't the beginning of the word, as "St" is that of "Street". */
@@ -57,6 +60,7 @@ export function searchFor(search: string): ((text: string) => boolean) | undefin
   const words = plain(search)
     .replace(/\bext\.?\s*(?=\d)/g, ' ') // "705-555-0123 ext. 204"
     .replace(COUNTRY_CODE, ' ')
+    .replace(OTHER_COUNTRY_CODE, ' ')
     .replace(STATE, ' ')
     .replace(/,|\.(?![^\s,])/g, ' ') // "54 Elm St., Fernhollow", as lists and letters write an address
     .split(/\s+/)
