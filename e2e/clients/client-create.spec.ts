@@ -220,17 +220,22 @@ test('a client who is refused while the next one is typed waits with their lead'
   await expect(page.getByLabel('Lead description')).toHaveValue('');
 });
 
-test('"Next" shows what a half typed address lacks, also after the user has come back to the form', async ({
+test('"Next" shows what a half typed phone number and address lack, also after the user has come back to the form', async ({
   page,
 }) => {
   await page.goto('/estimator/client/create');
   await page.locator('#formTextInput_name').fill('Ann Moore');
   await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
+  const phone = contact(page, 0).getByRole('textbox', { name: 'Phone' });
+  await phone.pressSequentially('705555');
   await page.getByLabel('Address', { exact: true }).fill('9 Elm Street');
   await page.getByRole('link', { name: 'Agenda' }).click();
   await page.locator('#usPlus').click();
   await page.locator('#usCreateClient').click();
   await expect(page.getByLabel('Address', { exact: true })).toHaveValue('9 Elm Street');
+  await next(page).click({ force: true });
+  await expect(phone).toBeFocused();
+  await phone.clear();
   await next(page).click({ force: true });
   await expect(page.getByLabel('State')).toBeFocused();
   await expect(page.getByText('Please fill in required fields')).toBeVisible();

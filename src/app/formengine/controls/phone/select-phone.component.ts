@@ -91,13 +91,20 @@ export class SelectPhoneComponent implements OnChanges {
   protected readonly mask = computed(() =>
     this.isLocal() ? localMask(this.settings()) : globalMask(this.maskPrefix()),
   );
+  private readonly isValid = computed(() =>
+    this.formatter.isValid(this.text(), this.isLocal() ? 'regional' : 'international'),
+  );
   protected readonly isWrong = computed(() => {
     const [text, isLocal] = [this.text(), this.isLocal()];
     const isChecked = this.multiple()
       ? !!text
       : this.checkValidity() && (isLocal ? this.isVisited() : !!text);
-    return isChecked && !this.formatter.isValid(text, isLocal ? 'regional' : 'international');
+    return isChecked && !this.isValid();
   });
+  /** Whether the form waits for the rest of the number. One that was typed earlier isn't marked as wrong until it is visited. */
+  protected readonly isBegun = computed(
+    () => !this.multiple() && this.checkValidity() && !!this.text() && !this.isValid(),
+  );
 
   protected readonly identity = (phone: string) => this.formatter.links(plainPhone(phone)).call;
   protected readonly ids = {
