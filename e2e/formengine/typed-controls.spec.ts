@@ -131,26 +131,28 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
   expect((await saved).postDataJSON()).toMatchObject({ cc_phone: '442079460958' });
 });
 
-test('a phone number can be typed where the company writes all of them with a 0', async ({
-  page,
-  context,
-  company,
-}) => {
-  await changeConfiguration(context, company, {
-    country_code: 'GB',
-    phone_country_code: '+44',
-    phone_format: '2',
-    phone_mask: JSON.stringify(['099 9999 9999']),
+for (const [country_code, phone_country_code, mask, number, shown] of [
+  ['GB', '+44', '099 9999 9999', '20 7946 0958', '020 7946 0958'],
+  ['AU', '+61', '(09) 9999 9999', '2 9123 4567', '(02) 9123 4567'],
+] as const) {
+  test(`a phone number can be typed where all begin with a 0, as ${shown}`, async ({
+    page,
+    context,
+    company,
+  }) => {
+    const phone_mask = JSON.stringify([mask]);
+    const changes = { country_code, phone_country_code, phone_format: '2' as const, phone_mask };
+    await changeConfiguration(context, company, changes);
+    await page.goto('/estimator/client/create');
+    const phone = page.getByRole('textbox', { name: 'Phone' });
+    for (const text of [`0${number}`, number]) {
+      await phone.clear();
+      await phone.pressSequentially(text);
+      await expect.soft(phone).toHaveValue(shown);
+      await expect.soft(phone).toHaveAttribute('aria-invalid', 'false');
+    }
   });
-  await page.goto('/estimator/client/create');
-  const phone = page.getByRole('textbox', { name: 'Phone' });
-  for (const text of ['02079460958', '020 7946 0958', '2079460958']) {
-    await phone.clear();
-    await phone.pressSequentially(text);
-    await expect.soft(phone).toHaveValue('020 7946 0958');
-    await expect.soft(phone).toHaveAttribute('aria-invalid', 'false');
-  }
-});
+}
 
 test('recipients are typed, pasted, picked and removed', async ({ page, company }) => {
   await page.goto('/estimator/client/list');

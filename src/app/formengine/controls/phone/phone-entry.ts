@@ -21,19 +21,25 @@ const maskOf = (mask: string | string[]): MaskOptions => ({
   definitions: { '#': { validator: '#' }, '*': { validator: '[0-9]' } },
 });
 
-/** Matches a mask that begins with a fixed 0, which only calls at home need. */
-const TRUNK_ZERO = /^(\D*)0/;
+/** Matches a mask that begins with a fixed 0, which is dialled only at home. */
+const FIXED_ZERO = /^(\D*)0/;
+
+const hasFixedZero = ({ mask }: PhoneSettings) =>
+  mask.length > 0 && mask.every((one) => FIXED_ZERO.test(one));
 
 /**
- * The company's phone masks; null if it has none. One that begins with a fixed 0 is there a second time with a free digit
- * in its place: the mask library would write its own 0 before one that the user types.
+ * The company's phone masks; null if it has none. A 0 with which all begin counts as a digit here, as the mask library would
+ * write its own before one that the user types. `lacksZero` tells when to add it.
  */
-export const localMask = ({ mask }: PhoneSettings) => {
-  const free = mask
-    .filter((one) => TRUNK_ZERO.test(one))
-    .map((one) => one.replace(TRUNK_ZERO, '$19'));
-  return mask.length ? maskOf([...mask, ...free]) : null;
+export const localMask = (settings: PhoneSettings) => {
+  const { mask } = settings;
+  if (!mask.length) return null;
+  return maskOf(mask.map((one) => (hasFixedZero(settings) ? one.replace(FIXED_ZERO, '$19') : one)));
 };
+
+/** Whether a domestic number lacks the 0 with which all masks of the company begin. */
+export const lacksZero = (number: string, settings: PhoneSettings) =>
+  /^[1-9]/.test(number) && hasFixedZero(settings);
 
 /** The mask for international numbers. Each 9 in the prefix is escaped, as it would stand for any digit. */
 export const globalMask = (prefix?: string | null) =>
@@ -83,15 +89,16 @@ export const isExitCode = (text: string, settings: PhoneSettings) =>
  * Removes the company's country code, and adds the 0 that replaces it at home if the masks have a digit for it. North America
  * has no such 0, and a mask such as "+1 (999) 999-9999" writes the country code itself.
  */
-function withoutCountry(phone: string, { prefix, mask }: PhoneSettings): string {
+function withoutCountry(phone: string, settings: PhoneSettings): string {
+  const { prefix, mask } = settings;
   const national = phone.slice(prefix.length);
   const { length } = splitExtension(national)[0];
   const needsZero = (one: string) => {
     const digits = one.split('[')[0].replace(/\D/g, '');
-    return /^[09]/.test(digits) && digits.length === length + 1;
+    return digits.startsWith('9') && digits.length === length + 1;
   };
   const hasZero = prefix !== '+1' && mask.length > 0 && mask.every(needsZero);
-  return hasZero ? `0${national}` : national;
+  return hasZero || lacksZero(national, settings) ? `0${national}` : national;
 }
 
 /**
@@ -103,6 +110,7 @@ export function entryOf(phone: string, isLocal: boolean, settings: PhoneSettings
   let text = plainPhone(phone).replace(exitCode(settings), '+');
   const hasCountry = splitExtension(text)[0].replace(/^0/, '').length > max;
   if (hasCountry && !text.startsWith('+')) text = `+${text}`;
+  if (lacksZero(text, settings)) text = `0${text}`;
   if (!text.startsWith('+')) return { text, isLocal: true };
   return isLocal && prefix && text.startsWith(prefix)
     ? { text: withoutCountry(text, settings), isLocal }

@@ -7,6 +7,7 @@ import {
   dropTypedExit,
   dropTypedPrefix,
   editPhone,
+  lacksZero,
   PhoneEdit,
   phonesIn,
 } from './phone-entry';
@@ -75,7 +76,10 @@ export class PhoneKeysDirective {
   private apply(event: Event): void {
     if (!this.planned) return;
     const dropCode = this.isLocal() ? dropTypedPrefix : dropTypedExit;
-    const { head, tail } = dropCode(this.planned, this.settings());
+    const edit = dropCode(this.planned, this.settings());
+    const { tail } = edit;
+    const isZeroMissing = this.isLocal() && lacksZero(edit.head + tail, this.settings());
+    const head = (isZeroMissing ? '0' : '') + edit.head;
     this.planned = undefined;
     event.stopImmediatePropagation();
 
