@@ -50,6 +50,12 @@ it('a pasted number has the 0 that replaces the country code, if the mask has a 
   expect(switchEntry({ text: '+33612345678', isLocal: false }, france)).toEqual(home);
 });
 
+it('a pasted number loses its 0 where the mask writes the country code', () =>
+  expect(entryOf('020 7946 0958', true, { ...britain, mask: ['+44 9999 999999'] })).toEqual({
+    text: '2079460958',
+    isLocal: true,
+  }));
+
 it.each([
   ['4165550142', 'CA', { ...canada, mask: ['+1 (999) 999-9999'] }, '4165550142'],
   ['9123456789', 'RU', { ...canada, prefix: '+7', mask: ['+7 999 999-99-99'] }, '9123456789'],
@@ -92,6 +98,7 @@ it.each([
   ['+14165550142', canada, '+14165550142'],
   ['41655501429', canada, '41655501429'],
   ['044207946095', britain, '0207946095'],
+  ['+4402079460958', britain, '+442079460958'],
 ])(
   'of the typed digits %s, a number at home keeps those without the prefix',
   (head, settings, kept) => expect(dropTypedPrefix({ head, tail: '' }, settings).head).toBe(kept),

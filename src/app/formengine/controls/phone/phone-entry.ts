@@ -37,6 +37,10 @@ export const localMask = (settings: PhoneSettings) => {
   return maskOf(mask.map((one) => (hasFixedZero(settings) ? one.replace(FIXED_ZERO, '$19') : one)));
 };
 
+/** Whether all masks of the company write its country code, which replaces the 0 of a domestic number. */
+const hasFixedCountry = ({ mask }: PhoneSettings) =>
+  mask.length > 0 && mask.every((one) => one.startsWith('+'));
+
 /** Whether a domestic number lacks the 0 with which all masks of the company begin. */
 export const lacksZero = (number: string, settings: PhoneSettings) =>
   /^[1-9]/.test(number) && hasFixedZero(settings);
@@ -111,6 +115,8 @@ export function entryOf(phone: string, isLocal: boolean, settings: PhoneSettings
   const hasCountry = splitExtension(text)[0].replace(/^0/, '').length > max;
   if (hasCountry && !text.startsWith('+')) text = `+${text}`;
   if (lacksZero(text, settings)) text = `0${text}`;
+  const isTooLong = splitExtension(text)[0].length > max;
+  if (isTooLong && text.startsWith('0') && hasFixedCountry(settings)) text = text.slice(1);
   if (!text.startsWith('+')) return { text, isLocal: true };
   return isLocal && prefix && text.startsWith(prefix)
     ? { text: withoutCountry(text, settings), isLocal }
@@ -164,15 +170,19 @@ export function editPhone(
   return isForward ? { head, tail: tail.slice(1) } : { head: head.slice(0, -1), tail };
 }
 
-/** Removes the company's country code from a typed domestic number once the number has too many digits. */
+/**
+ * Removes the company's country code from a typed domestic number once the number has too many digits, and a 0 after the country
+ * code that the mask has written.
+ */
 export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings): PhoneEdit {
   const code = prefix.replace(/\D/g, '');
   // The mask may have written a beginning of its own, such as "0" or "+1".
   const start = new RegExp(`^(\\+${code}|0)?`).exec(edit.head)![0];
   const head = edit.head.slice(start.length);
   const isTooLong = splitExtension(head + edit.tail)[0].length > max;
-  if (!code || !isTooLong || !head.startsWith(code)) return edit;
-  return { head: start + head.slice(code.length), tail: edit.tail };
+  const extra = [code, start.startsWith('+') ? '0' : ''].find((one) => one && head.startsWith(one));
+  if (!code || !isTooLong || !extra) return edit;
+  return { head: start + head.slice(extra.length), tail: edit.tail };
 }
 
 /** Removes a typed prefix for international calls such as "00", as the field shows "+" already. */
