@@ -317,7 +317,7 @@ test("a drawing that was finished without network doesn't replace a colleague's 
   await marcus.ask('/estimates/presave_scheme', { lead_id: 20045, elements: theirs, image: '' });
   await goOnline(context);
   await button(page, 'Not saved 1').click();
-  await page.getByRole('button', { name: 'What counts' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'What counts' }).click();
   const question = page.getByRole('dialog').last();
   await expect(question).toContainText('Project scheme');
   await question.getByRole('radio', { name: 'saved meanwhile' }).check();

@@ -484,7 +484,8 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   const waiting = page.getByRole('dialog');
   await expect(waiting).toContainText('Stump grinding: yours $ 240.00, saved meanwhile $ 260.00');
-  await waiting.getByRole('button', { name: 'What counts' }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'What counts' }).click();
   await page.getByRole('radio', { name: '$ 240.00' }).check();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(page.locator('#usWaiting')).toBeHidden();
@@ -649,7 +650,7 @@ test('who has added a line without network to work that was invoiced meanwhile i
   await office.ask('/workorders/update_status', finish);
   await goOnline(context);
   await page.locator('#usWaiting').filter({ hasText: 'Not saved' }).click();
-  await page.getByRole('button', { name: 'What counts' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'What counts' }).click();
   const question = page.getByRole('dialog').last();
   await expect(question).toContainText('Not on an invoice yet: Brush hauling');
   await question.getByRole('button', { name: 'Go on all the same' }).click();

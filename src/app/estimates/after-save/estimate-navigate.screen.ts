@@ -107,6 +107,11 @@ export class EstimateNavigateComponent {
       return found ?? (known && this.work.failedHere.has(known.note.mark) ? known : undefined);
     },
   });
+  /** The refused save, if a colleague has changed the same. Another "Update" in the editor would only be refused again. */
+  private readonly clash = computed(() => {
+    const entry = this.replay.refused().find((one) => this.isOfLead(one));
+    return this.config.online() && entry?.note.isClash ? entry : undefined;
+  });
   protected readonly outcome = computed(() => {
     if (this.refused()) return 'e.isNotSaved';
     return this.path().get('type') === 'update' ? 'e.isUpdated' : 'e.isCreated';
@@ -199,9 +204,15 @@ export class EstimateNavigateComponent {
       ],
     };
     const edit = action('openEdit', 'edit', 'b.edit', () => this.openEdit());
+    const clash = this.clash();
+    const settle = () => this.replay.settleClash(clash!);
     return [
       ...(this.canAsk() ? all[kind].flatMap((one) => one || []) : []),
-      ...(kind === 'estimate' && estimate ? [edit] : []),
+      ...(clash
+        ? [action('openWhatCounts', 'edit', 'x.whatCounts', settle)]
+        : kind === 'estimate' && estimate
+          ? [edit]
+          : []),
     ];
   });
 

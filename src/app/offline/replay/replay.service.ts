@@ -120,6 +120,7 @@ export class ReplayService {
   private readonly left = signal<Entry[]>([]);
   private readonly onFirstTry = signal(0);
   private readonly sending = signal(false);
+  private isSettling = false;
   /** The user's work that the server doesn't have yet, in its order. */
   readonly waiting = this.left.asReadonly();
   readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
@@ -283,8 +284,18 @@ export class ReplayService {
     return seenWithServerIds(entry, this.ids());
   }
 
-  /** Asks the user what counts where a colleague has changed the same as an entry, and then sends the entry. */
+  /** Asks the user what counts where a colleague has changed the same as an entry, and then sends the entry. Never fails. */
   async settleClash(entry: Entry): Promise<void> {
+    // a second tap would ask the same again
+    if (this.isSettling) return;
+    this.isSettling = true;
+    await this.settle(entry).catch(() =>
+      this.alert.error(this.translate.instant('a.somethingWrong')),
+    );
+    this.isSettling = false;
+  }
+
+  private async settle(entry: Entry): Promise<void> {
     const ids = this.ids();
     const call = { ...withServerIds(entry, ids), isTried: entry.note.isTried };
     const settled = await this.merge.settle(call, seenWithServerIds(entry, ids));

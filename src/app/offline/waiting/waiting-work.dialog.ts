@@ -56,7 +56,7 @@ export class WaitingWorkModalComponent {
   readonly close = input.required<() => void>();
 
   private readonly modal = inject(ModalService);
-  private readonly replay = inject(ReplayService);
+  protected readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -68,7 +68,6 @@ export class WaitingWorkModalComponent {
   protected readonly online = inject(NetworkService).isOnline;
   protected readonly isConnected = inject(NetworkService).isConnected;
   protected readonly isTrying = signal(false);
-  private isAsking = false;
 
   /** Names of the clients, by the places of the entries. */
   private readonly clients = signal(new Map<number, string>());
@@ -185,15 +184,6 @@ export class WaitingWorkModalComponent {
     this.close()();
     const { letter } = this.replay.seenOf(entry).at(-1)!;
     this.modal.open({ component: 'email', ...(letter as object), waiting: entry });
-  }
-
-  protected async settle(entry: Entry): Promise<void> {
-    // a second tap would ask the same again
-    if (this.isAsking) return;
-    this.isAsking = true;
-    const failed = () => this.alert.error(this.translate.instant('a.somethingWrong'));
-    await this.replay.settleClash(entry).catch(failed);
-    this.isAsking = false;
   }
 
   protected async discard(entries: Entry[], kind: string, name: string | number): Promise<void> {
