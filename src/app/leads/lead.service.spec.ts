@@ -234,6 +234,12 @@ describe('LeadService', () => {
     const status = { lead_status_id: 5 };
     await answer('/leads/list/1', listOf({ ...worded('Two ashes'), latitude: 43, status }));
     await vi.waitFor(async () => expect((await project())?.lead.statusId).toBe(5));
+    // another one has declined it, and it has left the list
+    void leads.load(true);
+    await answer('/leads/list/1', listOf());
+    const declined = { ...worded('Two ashes'), status: { lead_status_id: 4 } };
+    await answer(`/leads/fetch/${lead.id}`, { data: { lead: declined } });
+    await vi.waitFor(async () => expect((await profile())?.leads?.[0].statusId).toBe(4));
   });
 
   it('has the new address of a lead in every cache', async () => {

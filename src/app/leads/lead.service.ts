@@ -6,6 +6,7 @@ import {
   ProjectDecisions,
   type Seen,
 } from '../clients/projects/decisions/project-decisions.service';
+import { whenUserPauses } from '../core/idle';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { addressIn, convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
@@ -556,7 +557,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
   }
 
-  protected async keep(leads: LeadModel[], isFresh: boolean): Promise<void> {
+  protected async keep(leads: LeadModel[], isFresh: boolean, isAll = false): Promise<void> {
+    const gone = isFresh ? await this.missingIn(leads, isAll) : [];
     const changed = await this.differing(leads);
     await Promise.all([
       this.keepDocuments(leads, KEPT_LEADS, isFresh),
@@ -565,6 +567,24 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     ]);
     // the list has no more than the number and the status of an estimate
     await this.renewCopies(changed.map(({ lead: { estimate: _, ...lead } }) => lead));
+    for (const { _id } of gone) {
+      await whenUserPauses();
+      await this.fetch(_id, false);
+    }
+  }
+
+  /**
+   * The cached leads that the list's first page should have, and lacks: a colleague has estimated or declined them. Their other
+   * copies, such as those with their client, would stay new without network.
+   */
+  private async missingIn(leads: LeadModel[], isAll: boolean): Promise<LeadModel[]> {
+    // the device doesn't know the brand of a lead
+    if (this.listFilters().brandsIds?.length) return [];
+    const known = this.offlineFilter(await this.restoreDocuments());
+    const oldest = isAll ? 0 : (leads.at(-1)?._id ?? 0);
+    return known.filter(
+      ({ _id }) => !isTemporaryId(_id) && _id > oldest && !leads.some((lead) => lead._id === _id),
+    );
   }
 
   /** The cached leads with the user's queued changes, which they may lack if the app was killed. */

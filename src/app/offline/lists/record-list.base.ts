@@ -110,8 +110,11 @@ export abstract class RecordListService<
    * sent since: it is added.
    */
   protected abstract recordsOf(data: unknown, before?: Waiting): T[] | Promise<T[]>;
-  /** Caches records. `isFresh`: they are the first page of the list, so what else is cached may be gone from it. */
-  protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
+  /**
+   * Caches records. `isFresh`: they are the first page of the list, so what else is cached may be gone from it. `isAll`: there
+   * are no other pages.
+   */
+  protected abstract keep(records: T[], isFresh: boolean, isAll?: boolean): Promise<unknown>;
   /** Reads the cached records. A service may give more than the wanted ones. */
   protected abstract cachedRecords(isWanted?: (id: number) => boolean): Promise<T[]>;
   /** Removes records from the service's caches, except for its documents, which `RecordListService` removes itself. */
@@ -304,9 +307,10 @@ export abstract class RecordListService<
       if (this.online() && !isQuiet && isHere()) this.ask.tell(answer);
       return answer.isForbidden ? pageOf<T>([], page) : undefined;
     }
-    if (page === 1) void this.keep(rows, isFresh);
+    const found = pageOf(rows, page, answer.reply as Paging);
+    if (page === 1) void this.keep(rows, isFresh, !found.hasMore);
     else this.keepAfterScroll(rows);
-    return pageOf(rows, page, answer.reply as Paging);
+    return found;
   }
 
   /** Caches records when the user has stopped to scroll: each write takes long enough to be felt. */
