@@ -92,6 +92,19 @@ test('contacts are added, changed, made the primary one and deleted, unless the 
   ]);
 });
 
+test("a contact's half typed phone number can be completed after a restart", async ({ page }) => {
+  await open(page);
+  const phone = page.getByRole('dialog').getByLabel('Phone');
+  await page.getByRole('button', { name: 'Add contact' }).click();
+  await phone.pressSequentially('705555');
+  await page.reload();
+  await page.getByRole('button', { name: 'Add contact' }).click();
+  await expect(phone).toHaveValue(/555/);
+  await phone.press('End');
+  await phone.pressSequentially('0177');
+  await expect(phone).toHaveValue('(705) 555-0177');
+});
+
 test("the contact dialog shows the field that is typed into, and its buttons, above a phone's keyboard", async ({
   page,
 }) => {

@@ -68,10 +68,12 @@ export class ClientContactModalComponent {
       untracked(() => ({ ...contact, title: contact?.title || this.numbered() })),
   });
   protected readonly isSubmitting = signal(false);
+  /** The kind of a restored phone number. It may be half typed, and then the number itself doesn't tell. */
+  protected readonly phoneFormat = signal<string | undefined>(undefined);
   private readonly kept = keepInput({
     name: () => `contact ${this.contact()?._id ?? `of ${this.client()._id}`}`,
     values: () => ({ ...this.entry() }),
-    restore: (contact) => this.setValueToContact(contact),
+    restore: (contact) => this.restore(contact),
     seen: () => this.client().contacts?.find(({ _id }) => areIdsEqual(_id, this.contact()?._id)),
     isSending: this.isSubmitting,
   });
@@ -91,6 +93,13 @@ export class ClientContactModalComponent {
 
   protected setValueToContact(change: Partial<ContactModel>): void {
     this.entry.update((entry) => ({ ...entry, ...change }));
+  }
+
+  private restore(contact: Partial<ContactModel>): void {
+    const { phone } = contact;
+    if (phone && phone !== this.contact()?.phone)
+      this.phoneFormat.set(phone.startsWith('+') ? 'international' : 'regional');
+    this.setValueToContact(contact);
   }
 
   protected async submit(): Promise<void> {
