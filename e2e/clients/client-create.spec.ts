@@ -220,6 +220,25 @@ test('a client who is refused while the next one is typed waits with their lead'
   await expect(page.getByLabel('Lead description')).toHaveValue('');
 });
 
+test("the next caller doesn't get the lead that was begun for the last one", async ({ page }) => {
+  const begin = async () => {
+    await page.locator('#usPlus').click();
+    await page.locator('#usCreateClient').click();
+  };
+  await begin();
+  await fillBoth(page);
+  await page.getByRole('link', { name: 'Agenda' }).click();
+  await begin();
+  await expect(page.locator('#formTextInput_name')).toHaveValue('Mill Lofts');
+  await next(page).click();
+  await expect(page.getByLabel('Lead description')).toHaveValue('Two ash trees');
+  await page.locator('#usBack').click();
+  await page.getByRole('button', { name: 'Start over' }).first().click();
+  await fillClient(page, 'Elm Court');
+  await next(page).click();
+  await expect(page.getByLabel('Lead description')).toHaveValue('');
+});
+
 test('"Next" shows what a half typed phone number and address lack, also after the user has come back to the form', async ({
   page,
 }) => {

@@ -18,6 +18,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { FrameService } from '../../core/frame.service';
 import { CoreLeadCreateComponent } from '../../leads/lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
+import { KeptInputService } from '../../offline/input/kept-input.service';
 import { UxService } from '../../company/ux.service';
 import { ClientDetailsService } from '../client-details.service';
 import { CoreClientCreateComponent } from '../client-form/core-client-create.component';
@@ -43,6 +44,7 @@ export class ClientCreateComponent {
   private readonly contacts = inject(ClientContactsService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly details = inject(ClientDetailsService);
+  private readonly input = inject(KeptInputService);
   private readonly location = inject(Location);
   private readonly movedProjects = inject(MovedProjects);
   private readonly router = inject(Router);
@@ -114,11 +116,21 @@ export class ClientCreateComponent {
 
   /** Shows the lead again after a reload, or on the way back from a PDF. */
   protected resume(): void {
+    if (!this.clientForm()!.isRestored()) this.forgetLead();
     if (this.step() !== LEAD_STEP || this.made()) return;
     const client = this.clientForm()!.complete();
     if (!client) return this.dropStep();
     this.made.set(client);
     this.tab.set('lead');
+  }
+
+  /** Forgets the lead that was begun for the last new client, once the form is empty for the next one. */
+  private forgetLead(): void {
+    const record = this.leadRecord();
+    if (this.clientId() || !record) return;
+    this.leadForm()?.finish();
+    this.made.set(undefined);
+    void this.input.drop(`formLead ${record}`);
   }
 
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {

@@ -106,6 +106,11 @@ export class CoreClientCreateComponent {
     return this.form()?.config.kept?.seen();
   }
 
+  /** Whether the form began with what was typed into it before. */
+  isRestored(): boolean {
+    return !!this.form()?.config.kept?.isRestored();
+  }
+
   /** The client in the form; undefined as long as something is missing that the server needs. */
   complete(): ClientFormRecord | undefined {
     const form = this.form();
