@@ -259,6 +259,21 @@ test('a free slot gets its work order from the selection, and nothing that was c
   await expect(rows(page).nth(4)).toContainText('02:15 PM - 02:45 PM');
 });
 
+test('who comes back to a booking finds its own time, also after another one for the same crew', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const times = rows(page).nth(2);
+  const { day, team } = await openAppointment(page, () => 'workorder_id=60014&start_time=12:00');
+  await expect(times).toContainText('12:00 PM -');
+  const other = 'workorder_id=60026&start_time=12:15';
+  await page.goto(`${APPOINTMENT}?team_id=${team.team_id}&date=${day}&${other}`);
+  await expect(times).toContainText('12:15 PM -');
+  await page.goBack();
+  await expect(page.getByText('Services for 20018-W')).toBeVisible();
+  await expect(times).toContainText('12:00 PM -');
+});
+
 test('pins are moved by finger and by keys, and events that overlap are not saved', async ({
   page,
 }) => {

@@ -44,10 +44,17 @@ export class AppointmentDraftService {
     return draft && (isReturning || isCutOff) ? draft : { events: [], seen: [] };
   }
 
+  /** Whether the user has just chosen the work order for the new event, and hasn't come back to an earlier booking. */
+  isAfterChoice(): boolean {
+    return !this.isBack() && this.ux.previousUrl().startsWith('/estimator/workorder/select/');
+  }
+
   private isReturning(): boolean {
+    return this.isBack() || !this.ux.previousUrl() || this.isAfterChoice();
+  }
+
+  private isBack(): boolean {
     const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
-    const from = this.ux.previousUrl();
-    const isBack = navigation?.trigger === 'popstate';
-    return isBack || !from || from.startsWith('/estimator/workorder/select/');
+    return navigation?.trigger === 'popstate';
   }
 }

@@ -250,11 +250,16 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   // ── events ──
 
-  /** Adds the new event, with the draft's times, and with its lines if it is for the same work order. */
-  private async pushNewEvent(draft?: ScheduleEventModel): Promise<void> {
+  /**
+   * Adds the new event, with the draft's times, and with its lines if it is for the same work order. The crew's day has a single
+   * draft, which may be that of another booking when the user comes back.
+   */
+  private async pushNewEvent(found?: ScheduleEventModel): Promise<void> {
     const { workorderId, startTime, services: asked } = this.request();
-    const isSame = !!workorderId && draft?.workorder?._id === workorderId;
-    const services = (isSame && draft.servicesId) || asked;
+    const isSame = !!workorderId && found?.workorder?._id === workorderId;
+    const isOther = !!workorderId && !!found?.workorder && !isSame;
+    const draft = isOther && !this.drafts.isAfterChoice() ? undefined : found;
+    const services = (isSame && found.servicesId) || asked;
     this.isPreparing.set(true);
     const workorder = workorderId
       ? await this.fetchWorkorder(workorderId, NEW_EVENT, services)
