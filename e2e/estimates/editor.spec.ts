@@ -14,6 +14,7 @@ import {
   signIn,
   test,
 } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -310,6 +311,21 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   expect(added).toMatchObject([
     { service_name: 'Stump grinding', service_status: 2, files: [{ filename: 'stump.jpg' }] },
   ]);
+});
+
+test("the browser's history never opens a line of another client's estimate", async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const own = `${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`;
+  await stepTo(page, own);
+  await page.locator('estimate-line').first().click();
+  await expect(page).toHaveURL(/\/estimator\/service/);
+  await page.getByRole('link', { name: 'Agenda' }).click();
+  await expect(page).toHaveURL(/agenda/);
+  await stepTo(page, `${EDITOR}&client_id=10036&lead_id=20036&estimate_id=30035`);
+  await expect(page.locator('estimate-create')).toContainText('Orchard Street Dental');
+  await page.evaluate(() => history.go(-2));
+  await expect(page.locator('estimate-create')).toContainText('Sofia Marinescu');
+  await expect(page).toHaveURL(own);
 });
 
 test('a crew that goes back while its added work is being sent isn’t asked whether to lose it', async ({

@@ -1,8 +1,10 @@
+import { Location } from '@angular/common';
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { DataStoreService } from '../core/data-store.service';
+import { areIdsEqual, isTemporaryId } from '../core/records';
 import { FrameService } from '../core/frame.service';
 import { UxService } from '../company/ux.service';
 import { LeadService } from '../leads/lead.service';
@@ -20,6 +22,7 @@ export class EditorNavigation {
   private readonly frame = inject(FrameService);
   private readonly state = inject(EstimateState);
   private readonly leads = inject(LeadService);
+  private readonly location = inject(Location);
   private readonly router = inject(Router);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -34,6 +37,18 @@ export class EditorNavigation {
     } catch (error) {
       console.error(error); // the device is full
     }
+  }
+
+  /**
+   * Whether a screen that belongs to the editor shows the estimate from which it was opened. The browser's history can lead to it
+   * straight from another client's estimate, which is open then.
+   */
+  hasOwnEstimate(): boolean {
+    const estimate = this.state.estimate();
+    const { leadId } = (this.location.getState() ?? {}) as { leadId?: number };
+    // a lead that was made without network has got another id since
+    const isKnown = !!leadId && !isTemporaryId(leadId);
+    return !!estimate && (!isKnown || areIdsEqual(estimate.leadId, leadId));
   }
 
   /**

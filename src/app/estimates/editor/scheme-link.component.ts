@@ -45,8 +45,9 @@ export class SchemeLinkComponent {
 
   protected async goToSchemeEditor(): Promise<void> {
     const endSpinner = this.config.addSpinner();
+    const state = { leadId: this.estimates.estimate()?.leadId };
     await this.router
-      .navigate([SCHEME], { queryParams: { type: this.type() } })
+      .navigate([SCHEME], { queryParams: { type: this.type() }, state })
       .finally(endSpinner);
   }
 }

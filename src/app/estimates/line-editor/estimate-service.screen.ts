@@ -41,6 +41,7 @@ import { completeLine } from './line-rules';
 export class EstimateServiceComponent {
   private readonly estimates = inject(EstimateService);
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly editor = inject(EditorNavigation);
   private readonly machines = inject(TransportService);
   private readonly config = inject(ConfigService);
   private readonly frame = inject(FrameService);
@@ -55,10 +56,13 @@ export class EstimateServiceComponent {
    */
   private known = inject(Router).currentNavigation()?.extras.info as ServiceModel | undefined;
 
+  private readonly isOwn = this.editor.hasOwnEstimate();
+
   /** The edited line. If the server's draft replaces the estimate meanwhile, it's the same line in that. */
-  protected readonly line = computed(() => this.findLine(this.estimates.estimate()), {
-    equal: () => false,
-  });
+  protected readonly line = computed(
+    () => (this.isOwn ? this.findLine(this.estimates.estimate()) : undefined),
+    { equal: () => false },
+  );
   protected readonly toggleCalc = signal(false);
   protected readonly isInvoiced = computed(() => !!this.line()?.invoiceId);
   /** Whether the line was saved in a period that the company has closed. */
@@ -83,7 +87,7 @@ export class EstimateServiceComponent {
     if (this.position === -1) {
       inject(AlertService).error(inject(TranslateService).instant('a.somethingWrong'));
     } else if (!this.line()) {
-      void inject(EditorNavigation).returnToEditor();
+      void this.editor.returnToEditor();
     } else {
       this.open(this.line()!);
       this.destroyRef.onDestroy(() => this.leave());

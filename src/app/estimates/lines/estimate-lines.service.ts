@@ -98,10 +98,11 @@ export class EstimateLines {
   /** Opens the editor of a service or product, in the user's area. */
   openLine(line: ServiceModel): Promise<boolean> {
     const area = this.router.url.startsWith('/fieldworker') ? 'fieldworker' : 'estimator';
-    const estimateId = this.state.estimate()?._id;
+    const { _id: estimateId, leadId } = this.state.estimate() ?? {};
     return this.router.navigate([`/${area}/service/${line.type}/${line.position}`], {
       queryParams: { estimateId },
       info: line,
+      state: { leadId },
     });
   }
 

@@ -99,7 +99,7 @@ export class SchemeComponent {
 
     this.map.setCameraConfig();
     afterNextRender(() => {
-      if (!this.estimates.estimate()) void this.editor.returnToEditor();
+      if (!this.editor.hasOwnEstimate()) void this.editor.returnToEditor();
       else void this.goOn();
     });
   }
