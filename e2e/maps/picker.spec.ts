@@ -59,11 +59,11 @@ test("an address is typed, then tapped, and the page's map moves there", async (
   await line.pressSequentially('x');
   await expect(submit).toBeDisabled();
   await line.blur();
-  // until the map has moved to the chosen address, the project's own house is there
+  // until the map has moved to the chosen address, the project's own house and its neighbours are there
   await expect(async () => {
     await map.click({ position: { x: 120, y: 320 } });
     await expect(submit).toBeEnabled();
-    await expect(line).not.toHaveValue(/^(61|140) Lark/, { timeout: 2000 });
+    await expect(line).not.toHaveValue(/^(61|1[34]\d) Lark/, { timeout: 2000 });
   }).toPass();
   const tapped = await line.inputValue();
   await submit.click();

@@ -561,6 +561,7 @@ test('who books lines that a colleague has planned for another day since is aske
   const planned = page.getByRole('dialog', { name: /changed since you saw it/ });
   await expect(planned).toContainText(/Job 20018-W, .*04:00 PM - 05:00 PM/);
   await planned.getByRole('button', { name: 'Cancel' }).click();
+  await settled(page); // the device has given up the booking
   expect(await plan()).toHaveLength(4);
   // now the user knows, as the screen shows it
   await open();
