@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Client, Contact } from '../../server/clients/records.ts';
+import { keysWith } from '../device.ts';
 import { answer, expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
@@ -97,6 +98,8 @@ test("a contact's half typed phone number can be completed after a restart", asy
   const phone = page.getByRole('dialog').getByLabel('Phone');
   await page.getByRole('button', { name: 'Add contact' }).click();
   await phone.pressSequentially('705555');
+  // the app keeps what is typed a moment later
+  await expect.poll(() => keysWith(page, /contact of.*\(705\) 555/)).not.toEqual([]);
   await page.reload();
   await page.getByRole('button', { name: 'Add contact' }).click();
   await expect(phone).toHaveValue(/555/);
