@@ -177,6 +177,27 @@ test("back leads to each save and its own estimate, also after the next client's
   expect((await (await opened).json()).data.lead_id).toBe(20068);
 });
 
+test("a jump in the browser's history leads to another client's new estimate, and not to the saved one", async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1200, height: 1000 });
+  await signIn(page, 'olivia.hart');
+  for (const lead of ['20050', '20068']) {
+    await page.getByRole('link', { name: 'Leads' }).click();
+    await page.locator(`#leadListItem${lead}-L .row-open`).click();
+    await page.locator('#leadCreateEstimate').click();
+    await page.getByRole('button', { name: 'Yes' }).click();
+    await expect(page).toHaveURL(new RegExp(`lead_id=${lead}`));
+  }
+  await addBundle(page, 'Bed clean-up');
+  await save(page);
+  await expect(told(page)).toContainText('20068-E');
+  await page.evaluate(() => history.go(-4));
+  await expect(page.getByText('Heron Court Condominiums')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Create estimate' })).toBeVisible();
+  await expect(page).not.toHaveURL(/estimate_id/);
+});
+
 for (const [which, address] of [
   ['a new', NEW],
   ['a saved', `${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`],

@@ -376,6 +376,9 @@ export class EstimateNavigateComponent {
         const { queryParams } = this.router.parseUrl(url);
         const estimate_id = this.estimateId();
         if (queryParams['estimate_id'] || !estimate_id) return;
+        // a jump in the browser's history can lead to the new estimate of another lead
+        const ids = [queryParams['lead_id'], this.leadId()];
+        if (!areIdsEqual(ids[0], ids[1]) && !ids.some(isTemporaryId)) return;
         void this.router.navigate([EDITOR], {
           queryParams: { ...queryParams, estimate_id },
           replaceUrl: true,
