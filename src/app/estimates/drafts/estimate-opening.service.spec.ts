@@ -225,20 +225,24 @@ it('keeps a photo that is picked while a colleague’s estimate takes the place 
 });
 
 it.each([
-  ['while the estimate was read', true],
-  ['before the app was started again', false],
-])('shows a photo once that was sent to the estimate %s', async (_, isSentNow) => {
+  ['to the estimate while that was read', true, false],
+  ['to the estimate before the app was started again', false, false],
+  // the photo stays in the queue until this device saves the draft
+  ['to the draft, which another device has saved since', false, true],
+])('shows a photo once that was sent %s', async (_, isSentNow, isSentToDraft) => {
   const sent = { uuid: 'other', file: 'uploads/oak.jpg', filepath: 'uploads/oak.jpg' };
   const copy = { _id: 30, officeNotes: '', items: [], files: [sent], tax: {} };
   const { answer, drafts } = start(copy);
   const draft = blankEstimate(client, lead, company);
-  const photo = { uuid: 'p1', file: 'oak.jpg', projectFileData: { entityType: 'estimate' } };
+  const filepath = isSentToDraft ? sent.filepath : undefined;
+  const projectFileData = { entityType: 'estimate' };
+  const photo = { uuid: 'p1', file: 'oak.jpg', filepath, projectFileData };
   draft.clientFiles = [photo];
   draft.items = [{ tempId: 1, type: 'service', files: [] } as unknown as ServiceModel];
   drafts.begin(draft);
   const saved = { ...(lead as object), estimate: { _id: 30 } } as unknown as LeadModel;
   vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(saved);
-  const queue = isSentNow ? [{ item: { files: [photo] } }] : [];
+  const queue = isSentNow || isSentToDraft ? [{ item: { files: [photo] } }] : [];
   vi.spyOn(TestBed.inject(WaitingWorkService), 'read').mockImplementation(
     async (list) => (list === 'uploadRequests' ? queue : []) as never,
   );

@@ -47,7 +47,14 @@ import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { JoinedFiles } from './joined-files.service';
 import { LocalTax } from './local-tax.service';
-import { addDrafted, addHeldFiles, dropFollowed, leftDiscount, leftTax } from './merge-drafts';
+import {
+  addDrafted,
+  addHeldFiles,
+  dropFollowed,
+  leftDiscount,
+  leftTax,
+  withoutSent,
+} from './merge-drafts';
 import {
   blankEstimate,
   completeEstimate,
@@ -461,10 +468,12 @@ export class EstimateOpening {
     const { clientId, leadId } = estimate;
     const found = await this.drafts.find(leadId);
     const draft = found?.estimate;
-    const waiting = await this.waitingFiles();
-    if (draft) addHeldFiles(estimate, draft, held ?? waiting);
-    const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const shared = found && sharedBefore(found, this.saved.instantOf(estimate.dateCreated));
+    const unsent = (uuids: string[]) =>
+      draft ? withoutSent(uuids, estimate, draft, shared) : uuids;
+    const waiting = unsent(await this.waitingFiles());
+    if (draft) addHeldFiles(estimate, draft, held ? unsent(held) : waiting);
+    const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const isDraftMissing =
       !!draft &&
       addDrafted(estimate, draft, {

@@ -141,6 +141,30 @@ export function addDrafted(
 }
 
 /**
+ * Leaves out of `held`, the `uuid`s of queued files, those that the server has. The queue keeps a draft's photo after its upload until
+ * this device saves the draft. Olivia saves it at her desk instead: the estimate has the photo under another `uuid`, or she has deleted
+ * it there. `shared`: see `sharedBefore`.
+ */
+export function withoutSent(
+  held: string[],
+  estimate: WorkingEstimate,
+  draft: WorkingEstimate,
+  shared = new Set<unknown>(),
+): string[] {
+  const known = new Set([...shared, ...filesOf(estimate).flatMap(keysOf)]);
+  const isSent = ({ filepath }: FileModel) => known.has(serverPathOf(filepath));
+  const sent = filesOf(draft)
+    .filter(isSent)
+    .map(({ uuid }) => uuid);
+  return held.filter((uuid) => !sent.includes(uuid));
+}
+
+const filesOf = ({ clientFiles, items }: WorkingEstimate): FileModel[] => [
+  ...clientFiles,
+  ...allLines(items).flatMap(({ files }) => files),
+];
+
+/**
  * Adds to a saved estimate the files of its draft that only this device had: whoever has saved the draft can't have deleted them.
  * `held`: their `uuid`s.
  */
