@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, keysWith } from '../device.ts';
 import { expect, offlineNote, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
@@ -220,15 +220,18 @@ test('a client who is refused while the next one is typed waits with their lead'
   await expect(page.getByLabel('Lead description')).toHaveValue('');
 });
 
-test("the next caller doesn't get the lead that was begun for the last one", async ({ page }) => {
-  const begin = async () => {
-    await page.locator('#usPlus').click();
-    await page.locator('#usCreateClient').click();
+test("the next caller doesn't get the lead that was begun for the last one", async ({
+  page,
+  context,
+}) => {
+  const begin = async (tab: Page) => {
+    await tab.locator('#usPlus').click();
+    await tab.locator('#usCreateClient').click();
   };
-  await begin();
+  await begin(page);
   await fillBoth(page);
   await page.getByRole('link', { name: 'Agenda' }).click();
-  await begin();
+  await begin(page);
   await expect(page.locator('#formTextInput_name')).toHaveValue('Mill Lofts');
   await next(page).click();
   await expect(page.getByLabel('Lead description')).toHaveValue('Two ash trees');
@@ -237,6 +240,19 @@ test("the next caller doesn't get the lead that was begun for the last one", asy
   await fillClient(page, 'Elm Court');
   await next(page).click();
   await expect(page.getByLabel('Lead description')).toHaveValue('');
+
+  // the next day, in another tab
+  await fillLead(page, 'A cedar hedge');
+  await expect.poll(() => keysWith(page, 'A cedar hedge')).toHaveLength(1);
+  const tab = await context.newPage();
+  await page.close();
+  await tab.goto('/estimator/client/list');
+  await begin(tab);
+  await expect(tab.locator('#formTextInput_name')).toHaveValue('Elm Court');
+  await tab.getByRole('button', { name: 'Start over' }).click();
+  await fillClient(tab, 'Weir House');
+  await next(tab).click();
+  await expect(tab.getByLabel('Lead description')).toHaveValue('');
 });
 
 test('"Next" shows what a half typed phone number and address lack, also after the user has come back to the form', async ({

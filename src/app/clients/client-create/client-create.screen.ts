@@ -116,7 +116,7 @@ export class ClientCreateComponent {
 
   /** Shows the lead again after a reload, or on the way back from a PDF. */
   protected resume(): void {
-    if (!this.clientForm()!.isRestored()) this.forgetLead();
+    if (!this.clientForm()!.isRestored()) void this.forgetLead();
     if (this.step() !== LEAD_STEP || this.made()) return;
     const client = this.clientForm()!.complete();
     if (!client) return this.dropStep();
@@ -125,12 +125,15 @@ export class ClientCreateComponent {
   }
 
   /** Forgets the lead that was begun for the last new client, once the form is empty for the next one. */
-  private forgetLead(): void {
+  private async forgetLead(): Promise<void> {
     const record = this.leadRecord();
     if (this.clientId() || !record) return;
     this.leadForm()?.finish();
     this.made.set(undefined);
-    void this.input.drop(`formLead ${record}`);
+    const lead = `formLead ${record}`;
+    // what was typed in a tab that is closed by now can be deleted only once this tab has taken it over
+    await this.input.read(lead);
+    await this.input.drop(lead);
   }
 
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
