@@ -39,3 +39,22 @@ it.each([
     expect(ask).toHaveBeenCalledTimes(questions);
   },
 );
+
+it('says that the user cannot see what a corrected end has left, as the member is in another crew on the next day', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const tell = vi.spyOn(TestBed.inject(AlertService), 'warning').mockReturnValue();
+  const before = { login: '07:00', logout: '00:00', login_id: 41 };
+  const correction = { member: { id: 8, name: 'Amir' }, date: DAY, before, end: '16:00' };
+  const end = TestBed.inject(ForgottenClockOuts).follow(correction, 'taken');
+  const done = vi.fn();
+  void end.then(done);
+  await vi.waitFor(() => {
+    for (const request of server.match(({ url }) => url.includes('/jobs/dashboard/')))
+      request.flush({ status: true, data: [] });
+    expect(done).toHaveBeenCalled();
+  });
+  expect(tell).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ text: expect.stringContaining('Amir') }),
+  );
+});

@@ -99,8 +99,17 @@ export class ForgottenClockOuts {
       return true;
     }
     const timesToday = next === today ? times : await this.crew.timesOn(today, member.id);
+    if (timesToday === undefined) return false;
     if (!wasClockedOut && timesToday?.length === 0) this.tellClockedOut(member);
-    return timesToday !== undefined;
+    else if (times === null && end !== LAST_MINUTE) this.tellUnseen(member, next);
+    return true;
+  }
+
+  /** Tells that the user can't see what the correction has left on a day, as the member wasn't in their crew. */
+  private tellUnseen({ name }: Correction['member'], date: Day): void {
+    const text = this.translate.instant('a.checkHoursOfNextDay');
+    const day = formatDate(this.config, date, 'date');
+    this.alert.warning(readable(questionAbout(text, name, day)));
   }
 
   /** Asks whether the time after midnight, which still counts, is to be deleted. */

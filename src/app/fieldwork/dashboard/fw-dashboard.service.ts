@@ -219,6 +219,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const body = { ...(isSaving && { login_id: hint }), ...change, date, member };
     const time = changedTime({ path, body });
     const isOwn = member === this.users.UserId();
+    if (isOwn) this.tracker.dayCorrectedByUser = date;
     if (isOwn && date === this.tracker.date()) this.tracker.endedByUser = Number(time);
     const refused = this.refusedChanges(time);
     const outcome = await this.autosave.save({ path, body, seen });

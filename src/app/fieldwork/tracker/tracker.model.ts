@@ -109,6 +109,19 @@ export function isEndedByCorrection(known: TrackerData, now: TrackerData): boole
   return before !== after || now.logout_time < login;
 }
 
+/**
+ * The day that still begins with work at midnight, although a correction has ended the work of the day before. Nia forgot to clock
+ * out on Monday, and did so on Tuesday morning. Diego enters Monday's end, but can't see the night if she is in another crew on Tuesday.
+ */
+export function nightAfterCorrection(known: TrackerData, now: TrackerData): Day | undefined {
+  return Object.keys(now.days).find((day) => {
+    const [before, end] = [known, now].map(({ days }) => days[addDays(day, -1)]?.worked_end);
+    const isCorrected = before === '00:00:00' && end !== undefined && end !== before;
+    // who has worked on past midnight gets the last minute that can be entered
+    return isCorrected && end !== '23:59:00' && now.days[day].worked_start === '00:00:00';
+  });
+}
+
 /** Converts the last known tracker data to today's: figures of an earlier day are reset, but a running time goes on. */
 export function asOf(today: Day, data: TrackerData | null): TrackerData {
   if (data && data.date >= today) return data;

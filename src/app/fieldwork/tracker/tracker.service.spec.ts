@@ -401,6 +401,62 @@ describe('TrackerService', () => {
     },
   );
 
+  it.each([
+    ['out', '07:45:00', 0],
+    ['out', '12:00:00', 1],
+    ['in', '12:00:00', 1],
+  ])(
+    'tells which time counts when the form to clock %s at 07:30 is sent at %s: %i',
+    async (kind, sent, told) => {
+      await start(kind === 'out' ? atWork('07:00:00') : {});
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      let end = (_isDone: boolean): void => undefined;
+      vi.spyOn(ClockFormsService.prototype, 'fill').mockImplementation(
+        () => new Promise((done) => (end = done)),
+      );
+      void (kind === 'out' ? tracker.stop() : tracker.start());
+      await pass();
+
+      vi.setSystemTime(Date.parse(`2025-03-19T${sent}-04:00`));
+      end(true);
+      await pass();
+      await answer({}, server.expectOne(TIMER));
+      if (kind === 'in') {
+        for (const request of server.match(`${COMPANY}/tracker/2025-03-19`))
+          request.flush({ status: true, data: trackerData(atWork('07:30:00')) });
+        await pass();
+      }
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      expect(texts.filter((text) => text?.includes('2025-03-19 07:30'))).toHaveLength(told);
+    },
+  );
+
+  it.each([
+    ['15:30:00', 'the leader', 1],
+    ['15:30:00', 'the user', 0],
+    ['23:59:00', 'the leader', 0],
+  ])(
+    "tells of the time after midnight that still counts, as yesterday's end was corrected to %s by %s: %i",
+    async (worked_end, by, told) => {
+      const days = (worked_end: string) => {
+        const { days } = trackerData();
+        days['2025-03-18'].worked_end = worked_end;
+        days['2025-03-19'].worked_start = '00:00:00';
+        return days;
+      };
+      await start({ ...atWork('06:52:00'), days: days('00:00:00') });
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      if (by === 'the user') tracker.dayCorrectedByUser = '2025-03-18';
+      const corrected = trackerData({ ...atWork('06:52:00'), days: days(worked_end) });
+      await comeToFront();
+      await answer(corrected);
+      await comeToFront();
+      await answer(corrected);
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      expect(texts.filter((text) => text?.includes('2025-03-19'))).toHaveLength(told);
+    },
+  );
+
   describe('of a user whose position the company wants', () => {
     const tracked = { permissions: { GPS: 1 } };
     const permit = (location: 'granted' | 'denied') => {
@@ -511,21 +567,26 @@ describe('TrackerService', () => {
     },
   );
 
-  /** Clocks in or out at 07:30 without network, and sends that. */
-  const clockWithoutNetwork = async (kind: 'start' | 'stop') => {
+  /** Clocks in or out without network from 07:30 on, once a minute, and sends that. */
+  const clockWithoutNetwork = async (...kinds: ('start' | 'stop')[]) => {
     const turn = async (isOnline: boolean) => {
       vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
       dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
       await pass(1000);
     };
     await turn(false);
-    void tracker[kind]();
-    await pass(1000);
-    expect(tracker.trackerState()).toBe(kind === 'start');
+    for (const kind of kinds) {
+      void tracker[kind]();
+      await pass(60_000);
+      expect(tracker.trackerState()).toBe(kind === 'start');
+    }
     await turn(true);
     server.match(`${COMPANY}/tracker/2025-03-19`);
-    server.expectOne(`${COMPANY}/sync`).flush({ status: true, data: { not_accepted: [] } });
-    await pass(200);
+    const sent = () => server.match(`${COMPANY}/sync`)[0];
+    for (let request = sent(); request; request = sent()) {
+      request.flush({ status: true, data: { not_accepted: [] } });
+      await pass(200);
+    }
   };
 
   it.each([
@@ -578,6 +639,32 @@ describe('TrackerService', () => {
       await answer(data);
       const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
       expect(texts.filter((text) => text?.includes('2025-03-18 15:30'))).toHaveLength(1);
+    },
+  );
+
+  it.each([
+    ['ends no work of today', '07:31:01', '07:30', '2025-03-18 15:30'],
+    ["isn't the end that the leader has entered", '07:00:00', '07:15', '2025-03-19 07:15'],
+    ['counts', '07:00:00', '07:30', undefined],
+  ])(
+    'looks at each of several late clock-outs: the first %s',
+    async (_, worked_start, logout, told) => {
+      await start(night);
+      const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+      await clockWithoutNetwork('stop', 'start', 'stop');
+      const data = trackerData({ login_time: worked_start, logout_time: '07:32:01' });
+      Object.assign(data.days['2025-03-19'], { worked_start, worked_end: '07:32:01' });
+      await answer(data);
+      const times = [
+        { login: '07:00', logout },
+        { login: '07:31', logout: '07:32' },
+      ];
+      for (const request of server.match(`${COMPANY}/jobs/dashboard/2025-03-19`))
+        request.flush({ status: true, data: { members: [{ id: 7, times }] } });
+      await pass();
+      const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+      const ends = texts.filter((text) => text?.includes('a.clockedOutAt'));
+      expect(ends).toEqual(told ? [expect.stringContaining(told)] : []);
     },
   );
 

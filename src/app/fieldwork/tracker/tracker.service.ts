@@ -3,7 +3,7 @@ import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-i
 import { TranslateService } from '@ngx-translate/core';
 import { filter, merge, skip, throttleTime } from 'rxjs';
 import type { Day } from '../../../../server/core/records';
-import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
+import type { FwDashboard, TimerReply, TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { briefly } from '../../core/briefly';
 import { CoreService } from '../../core/core.service';
@@ -41,6 +41,7 @@ import {
   isBeforeWorkHours,
   isEndedByCorrection,
   isRunning,
+  nightAfterCorrection,
   TimeFormat,
   TimerRequest,
   TrackerDay,
@@ -54,6 +55,8 @@ import {
 
 /** The message that a correction has clocked the user out. It goes once they have clocked in again. */
 const CORRECTED = 'clocked out by correction';
+/** The message that the time after midnight still counts. */
+const NIGHT = 'night after correction';
 
 const KEY = 'tracker';
 const TIMER = SyncEndpoints.tracker.timer;
@@ -62,6 +65,8 @@ const DOUBLE_TAP = 700;
 /** Milliseconds after which the question whether to clock in early comes again. */
 const TIME_TO_ANSWER = 30_000;
 const TIME_TO_READ = 6000;
+/** Milliseconds after a tap from which the user is told that its time counts: with a form open, they may have worked on. */
+const LONG_AGO = 30 * 60_000;
 /** Minimum milliseconds between two updates of today's data while the app is in the background. */
 const POCKET_PAUSE = 5 * 60_000;
 
@@ -108,17 +113,18 @@ export class TrackerService {
 
   /** Id of the time whose end for today the user has entered themselves. It clocks them out, as they know. */
   endedByUser?: number;
+  /** The latest day on which the user has corrected their own time. They are asked about the night after it, too. */
+  dayCorrectedByUser?: Day;
 
-  /** The latest clock-in or clock-out that is queued. */
-  private readonly lateTime = computed(() =>
+  /** The clock-ins and clock-outs that are queued, oldest first. */
+  private readonly lateTimes = computed(() =>
     this.replay
       .waiting()
       .filter(({ path, note }) => path === TIMER && !isRefused(note))
-      .sort((one, other) => one.note.at - other.note.at)
-      .at(-1),
+      .sort((one, other) => one.note.at - other.note.at),
   );
-  /** The same after it was sent, until the user has been told what counts. */
-  private sentLate?: TimerRequest;
+  /** The same by their places in the queue. They stay after they were sent, until the user has been told what counts. */
+  private readonly sentLate = new Map<number, TimerRequest>();
   /** A clock-out that the server has just taken, until its next answer says whether it counts. */
   private takenEnd?: TimerRequest;
 
@@ -207,8 +213,8 @@ export class TrackerService {
       if (this.config.done()) untracked(() => void this.load());
     });
     effect(() => {
-      const late = this.lateTime();
-      if (late) this.sentLate = late.body as unknown as TimerRequest;
+      for (const { note, body } of this.lateTimes())
+        this.sentLate.set(note.at, body as unknown as TimerRequest);
     });
     effect(() => this.users.isClockedIn.set(this.trackerState()));
     effect(() => {
@@ -351,14 +357,18 @@ export class TrackerService {
     if (!(await this.forms.fill(forms))) return void this.refresh(); // that may have taken a while
     if (!isDue() || !(await this.mayBeLocated(kind)) || !isDue()) return;
     if (kind === 'out') {
-      return this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
+      await this.send(tap, { ...this.position(), logout: time, id: this.today().login_rec_id });
+      // Lea taps at noon, puts her phone away with the form open, and sends it at four
+      const isOld = this.ageOf(time) > LONG_AGO;
+      if (isOld && this.isClockedOut()) this.tellWhatCounts('a.clockOutCountsFromTap', time);
+      return;
     }
     const login = forms.length ? this.timeWithForms(time) : time;
     // after hours with the question, another device may have clocked in
     if (!(await this.checkWorkHours(login, isDue))) return void this.refresh();
     const request: TimerRequest = { ...this.position(), login, office: 1 };
     await this.send(tap, request);
-    if (login.slice(0, 10) >= this.date()) return;
+    if (login.slice(0, 10) >= this.date() && this.ageOf(login) < LONG_AGO) return;
     await this.refresh(); // another device may have ended that work
     const counted = asCounted(this.users.user(), request).login!;
     if (this.trackerState()) this.tellSince(formatDate(this.config, counted));
@@ -369,9 +379,12 @@ export class TrackerService {
    * form half filled. On the next morning she sends it: that day's work begins then, and not a day earlier.
    */
   private timeWithForms(tapped: string): string {
-    const now = this.time();
-    const age = Date.parse(`${now}Z`) - Date.parse(`${tapped}Z`);
-    return age > LONGEST_FILLING ? now : tapped;
+    return this.ageOf(tapped) > LONGEST_FILLING ? this.time() : tapped;
+  }
+
+  /** Milliseconds since a time in the company's time zone. */
+  private ageOf(time: string): number {
+    return Date.parse(`${this.time()}Z`) - Date.parse(`${time}Z`);
   }
 
   /** Whether the required location is available. An undecided user is asked once for the permission. */
@@ -461,7 +474,7 @@ export class TrackerService {
 
   private accept(request: TimerRequest, reply: TimerReply): void {
     // the work that began with a late clock-in has ended here
-    if (request.logout && !this.sentLate?.logout) this.sentLate = undefined;
+    if (request.logout && ![...this.sentLate.values()].at(-1)?.logout) this.sentLate.clear();
     this.takenEnd = request.logout ? request : undefined;
     this.now.set(Date.now());
     const counted = { today_tracked_seconds: this.timeTracked(), ...reply };
@@ -485,9 +498,14 @@ export class TrackerService {
    * clock-out counts, as another phone may have changed it.
    */
   private async refreshAndTell(): Promise<void> {
-    if (!(await this.refresh()) || !this.sentLate || this.lateTime()) return;
-    const late = this.sentLate;
-    this.sentLate = undefined;
+    if (!(await this.refresh()) || !this.sentLate.size || this.lateTimes().length) return;
+    const sent = [...this.sentLate.values()];
+    this.sentLate.clear();
+    const late = sent.pop()!;
+    for (const [index, earlier] of sent.entries()) {
+      const next = sent[index + 1] ?? late;
+      if (earlier.logout && (await this.tellEnd(earlier, next))) return;
+    }
     const { date, current_login_row } = this.today();
     if (!this.trackerState()) return void this.tellEnd(late);
     // Diego has clocked out in the evening, and in again on another phone in the morning: what counts in between?
@@ -498,25 +516,46 @@ export class TrackerService {
 
   /**
    * Tells a user whose queued clock-out isn't the end of that day's work, or whose queued clock-in doesn't count, as the
-   * crew's leader has entered their hours meanwhile. It stays, as they may look at the phone later. Resolves to whether there
-   * was something to tell.
+   * crew's leader has entered their hours meanwhile. `next` is what the user has tapped after it. Resolves to whether there was
+   * something to tell.
    */
-  private async tellEnd({ login = '', logout }: TimerRequest): Promise<boolean> {
+  private async tellEnd(
+    { login = '', logout }: TimerRequest,
+    next?: TimerRequest,
+  ): Promise<boolean> {
     const [day, time] = (logout ?? login).split('T');
     if (!time || (logout && isBeforeWorkHours(this.users.user(), logout))) return false;
     const worked = (await this.weekOf(day))?.[day];
     let [endDay, end] = [day, worked?.worked_end];
     // Amir forgot to clock out on Monday, and the leader has entered that end while he was at work on Tuesday
-    if (logout && worked?.worked_start === '') [endDay, end] = await this.endBefore(day);
+    const hasEndedNothing = !!worked && (!worked.worked_start || time < worked.worked_start);
+    if (logout && hasEndedNothing) [endDay, end] = await this.endBefore(day);
+    // it began a break
+    else if ((next?.login ?? next?.logout)?.startsWith(day)) end = await this.endOfPart(day, time);
     if (!end || (endDay === day && end.slice(0, 5) === time.slice(0, 5))) return false;
-    const [counts, ifWrong] = ['a.clockedOutAt', 'a.callIfWrong'].map((key): string =>
-      this.translate.instant(key),
-    );
     // work that has lasted past midnight ends there for this day
-    if (end === '00:00:00') endDay = addDays(endDay, 1);
-    const text = `${counts} ${formatDate(this.config, `${endDay} ${end}`)}. ${ifWrong}`;
-    this.lastingAlerts.show({ type: 'warning', text, unique: 'tracker', timeout: 0 });
+    if (end.startsWith('00:00')) endDay = addDays(endDay, 1);
+    this.tellWhatCounts('a.clockedOutAt', `${endDay} ${end}`);
     return true;
+  }
+
+  /** Tells which time counts. It stays, as the user may look at the phone later. */
+  private tellWhatCounts(key: string, time: string, mode?: 'date', unique = 'tracker'): void {
+    const [counts, ifWrong] = [key, 'a.callIfWrong'].map((one): string =>
+      this.translate.instant(one),
+    );
+    const text = `${counts} ${formatDate(this.config, time, mode)}. ${ifWrong}`;
+    this.lastingAlerts.show({ type: 'warning', text, unique, timeout: 0 });
+  }
+
+  /** The end that counts for a clock-out within a day. It is unknown for a day on which the user wasn't in a crew. */
+  private async endOfPart(day: Day, time: string): Promise<string | undefined> {
+    const { data } = await this.server.get<Partial<FwDashboard>>(`/jobs/dashboard/${day}`);
+    const { times = [] } = data?.members?.find(({ id }) => id === this.users.UserId()) ?? {};
+    const part =
+      times.find(({ logout }) => logout === time.slice(0, 5)) ??
+      times.filter(({ login }) => login <= time).at(-1);
+    return part?.logout;
   }
 
   /** The days of the week in which a day lies; undefined if the server doesn't answer. */
@@ -560,6 +599,9 @@ export class TrackerService {
     this.setData(this.withQueued(data, waiting));
     const isOwnEnd = known?.current_login_row?.id === this.endedByUser;
     if (known && !isOwnEnd && isEndedByCorrection(known, this.today())) this.tellCorrected();
+    const night = known && nightAfterCorrection(known, data);
+    if (night && addDays(night, -1) !== this.dayCorrectedByUser)
+      this.tellWhatCounts('a.nightStillCounts', night, 'date', NIGHT);
     const end = this.takenEnd;
     this.takenEnd = undefined;
     // a correction had ended the work before, and this device didn't know
@@ -595,6 +637,7 @@ export class TrackerService {
     this.showToday();
     this.known.set(null);
     this.takenEnd = undefined;
+    this.sentLate.clear();
     this.clocking.set(false);
   }
 }
