@@ -251,7 +251,16 @@ it.each([
     if (isSentNow) TestBed.inject(HeldFilesService).ended$.next({ file: photo as never, stored });
     return { failure: 'silence' };
   });
+  const remove = vi.spyOn(TestBed.inject(HeldFilesService), 'remove').mockResolvedValue(true);
   answer();
   const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
   expect(estimate).toMatchObject({ items: [{ tempId: 1 }], clientFiles: [{ uuid: 'other' }] });
+  // the upload leaves the queue, but what was drawn on the photo since stays
+  const isRemoved = (requestUrl: string) =>
+    remove.mock.lastCall?.[0]({
+      item: { uploadRequest: { requestUrl }, files: [photo] },
+      note: { path: sent.filepath },
+    } as never);
+  const removed = ['/estimates/preupload', '/paint/save'].filter(isRemoved);
+  expect(removed).toEqual(isSentToDraft ? ['/estimates/preupload'] : []);
 });

@@ -8,6 +8,8 @@ import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { leftToRight, questionAbout } from '../../core/text';
 import { LeadService } from '../../leads/lead.service';
+import { isPreUpload } from '../../offline/files/held-file';
+import { HeldFilesService } from '../../offline/files/held-files.service';
 import { MergeService } from '../../offline/merge/merge.service';
 import type { Choices, Clash } from '../../offline/merge/three-way';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
@@ -53,7 +55,7 @@ import {
   dropFollowed,
   leftDiscount,
   leftTax,
-  withoutSent,
+  sentFiles,
 } from './merge-drafts';
 import {
   blankEstimate,
@@ -74,6 +76,7 @@ export class EstimateOpening {
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
   private readonly drafts = inject(EstimateDrafts);
+  private readonly files = inject(HeldFilesService);
   private readonly documents = inject(EstimateDraftDocuments);
   private readonly joining = inject(DraftJoining);
   private readonly joined = inject(JoinedFiles);
@@ -469,10 +472,15 @@ export class EstimateOpening {
     const found = await this.drafts.find(leadId);
     const draft = found?.estimate;
     const shared = found && sharedBefore(found, this.saved.instantOf(estimate.dateCreated));
-    const unsent = (uuids: string[]) =>
-      draft ? withoutSent(uuids, estimate, draft, shared) : uuids;
-    const waiting = unsent(await this.waitingFiles());
-    if (draft) addHeldFiles(estimate, draft, held ? unsent(held) : waiting);
+    const sent = draft ? sentFiles(estimate, draft, shared) : [];
+    // with the next save without network, the queue would bring back a photo that was deleted at the desk
+    if (sent.length)
+      await this.files.remove(
+        ({ item: { uploadRequest, files }, note }) =>
+          !!note.path && isPreUpload(uploadRequest.requestUrl) && sent.includes(files[0].uuid),
+      );
+    const waiting = await this.waitingFiles();
+    if (draft) addHeldFiles(estimate, draft, held?.filter((it) => !sent.includes(it)) ?? waiting);
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const isDraftMissing =
       !!draft &&

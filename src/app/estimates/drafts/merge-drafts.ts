@@ -141,22 +141,20 @@ export function addDrafted(
 }
 
 /**
- * Leaves out of `held`, the `uuid`s of queued files, those that the server has. The queue keeps a draft's photo after its upload until
- * this device saves the draft. Olivia saves it at her desk instead: the estimate has the photo under another `uuid`, or she has deleted
- * it there. `shared`: see `sharedBefore`.
+ * The `uuid`s of a draft's files that the server has, though the queue keeps them until this device saves the draft. Olivia saves it
+ * at her desk instead: the estimate has them under other `uuid`s, or she has deleted them there. `shared`: see `sharedBefore`.
  */
-export function withoutSent(
-  held: string[],
+export function sentFiles(
   estimate: WorkingEstimate,
   draft: WorkingEstimate,
   shared = new Set<unknown>(),
 ): string[] {
-  const known = new Set([...shared, ...filesOf(estimate).flatMap(keysOf)]);
+  const lines = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
+  // a colleague may also have made an estimate of their own, without this draft
+  const isOfDraft = draft.items.some(({ tempId }) => !!tempId && lines.has(tempId));
+  const known = new Set([...(isOfDraft ? shared : []), ...filesOf(estimate).flatMap(keysOf)]);
   const isSent = ({ filepath }: FileModel) => known.has(serverPathOf(filepath));
-  const sent = filesOf(draft)
-    .filter(isSent)
-    .map(({ uuid }) => uuid);
-  return held.filter((uuid) => !sent.includes(uuid));
+  return filesOf(draft).flatMap((file) => (isSent(file) && file.uuid) || []);
 }
 
 const filesOf = ({ clientFiles, items }: WorkingEstimate): FileModel[] => [
