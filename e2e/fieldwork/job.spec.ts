@@ -354,6 +354,39 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(state(page)).toHaveText('Finished');
 });
 
+test('"Work is done" completes no line that was set back to "New", and all others', async ({
+  page,
+  company,
+}) => {
+  const jobs = await todaysJobs(company);
+  const statuses = async (place: number) =>
+    (await todaysJobs(company))[place]!.estimate_services.map((line) => line.service_status);
+  const [first, second] = [0, 1].map((place) => page.locator(`#serviceItem${place}`));
+  const isDone = page.getByLabel('Work is done');
+  await signIn(page, LEADER);
+  await page.goto(`${addressOf(jobs[CERTIFIED])}/summary`);
+  await isDone.check();
+  await first!.getByRole('button').click();
+  await first!.getByRole('button', { name: 'Change status' }).click();
+  await page.getByRole('dialog').getByLabel('New').check();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(isDone).not.toBeChecked();
+  await expect(first!).toContainText('New');
+  await expect(second!).toContainText('Completed');
+  await expect.poll(() => statuses(CERTIFIED)).toEqual([0, 2]);
+
+  // all of this job was done, and its second line was set back since
+  expect(jobs[0]).toMatchObject({ event_state: 3, event_report: { work_done: 'yes' } });
+  await page.goto(addressOf(jobs[0]!));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Edit Job summary' }).click();
+  await expect(second!).toContainText('New');
+  await expect(isDone).not.toBeChecked();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  expect(await statuses(0)).toEqual([2, 0]);
+});
+
 test('an end of work that the leader has corrected is never replaced by another tap on "Finish work"', async ({
   page,
   context,

@@ -131,7 +131,7 @@ export class EstimateItemsComponent {
       onChange: (status: number, lineId: number) => {
         // the job may have been loaded anew meanwhile
         for (const one of this.items() ?? []) if (one.id === lineId) setStatus(one, status);
-        if (status === NEW) this.data()?.onReopened?.();
+        if (status === NEW) this.data()?.onReopened?.(lineId);
         this.view.markForCheck();
         // the job's other screens read it from the device
         this.events.changeLine(lineId, status).catch(console.error);

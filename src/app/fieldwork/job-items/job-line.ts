@@ -46,8 +46,8 @@ export interface LinesJob {
    * Whether "Work is done" is ticked in the summary. Saving it completes the lines, so they show as completed already.
    */
   isWorkDone?: boolean;
-  /** Called when the user has set a line back to "New". */
-  onReopened?: () => void;
+  /** Called with the id of a line that the user has set back to "New". */
+  onReopened?: (line: number) => void;
 }
 
 const STATUS_LOOKS: Record<number, { colour: string; state: string } | undefined> = {
@@ -59,6 +59,7 @@ const STATUS_LOOKS: Record<number, { colour: string; state: string } | undefined
 /** The CSS classes of a line's status, for its icon and for its text. */
 export const lookOf = (status: number) => STATUS_LOOKS[status];
 
+export const isNew = (line: JobLine) => Number(line.service_status) === NEW;
 export const isBundle = (line: JobLine) => !!Number(line.is_bundle);
 export const isProduct = (line: JobLine) => !!Number(line.is_product);
 

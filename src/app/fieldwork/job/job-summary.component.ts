@@ -34,7 +34,7 @@ import { UserService } from '../../signin/user.service';
 import { UxService } from '../../company/ux.service';
 import { AddedWorkService } from '../added-work.service';
 import { EventsService } from '../events.service';
-import { COMPLETED, DECLINED, NEW, setStatus } from '../job-items/job-line';
+import { COMPLETED, DECLINED, isNew, setStatus } from '../job-items/job-line';
 import { FINISHED, type JobRecord } from '../job.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
@@ -176,6 +176,7 @@ export class JobSummaryComponent {
         clockedOutAt: this.tracker.clockedOutAt(),
         clockedInAt: this.tracker.clockedInAt(),
         putOffTo: isPutOff(job) ? job.start : undefined,
+        hasNewLine: this.mayComplete() && job.services.some(isNew),
       }),
     );
   }
@@ -199,14 +200,22 @@ export class JobSummaryComponent {
 
   /** Whether saving the summary will complete the job's lines. */
   private completesLines(): boolean {
-    return !this.workIsDone() && !!this.form().entry.workIsDone && !!this.config.permissions().FWSS;
+    return !this.workIsDone() && !!this.form().entry.workIsDone && this.mayComplete();
   }
 
-  /** Takes back "Work is done", which would complete a line that the leader has just set back to "New". */
-  private untickDone(): void {
+  private mayComplete(): boolean {
+    return !!this.config.permissions().FWSS;
+  }
+
+  /**
+   * Takes back "Work is done", which would complete a line that the leader has just set back to "New". The other lines stay
+   * completed, as they were shown.
+   */
+  private untickDone(line: number): void {
     if (!this.completesLines()) return;
     this.form().entry.workIsDone = false;
     this.shownForm().keep();
+    void this.open.completeAllBut(line);
   }
 
   private components(): FormComponentSpec[] {
@@ -236,7 +245,7 @@ export class JobSummaryComponent {
             Data: () => ({
               ...this.data(),
               isWorkDone: this.completesLines(),
-              onReopened: () => this.untickDone(),
+              onReopened: (line: number) => this.untickDone(line),
             }),
             Items: () => this.data().services,
             Disabled: () => this.isSending() || this.workIsDone(),
@@ -292,9 +301,7 @@ export class JobSummaryComponent {
     const { id, services } = job;
     const form = this.shownForm();
     this.isSending.set(true);
-    const done = this.completesLines()
-      ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
-      : [];
+    const done = this.completesLines() ? services.filter(isNew).map((line) => line.id) : [];
     const lines = [...services, ...this.open.addedLines()];
     const report = await this.open.stop(summary, done);
     this.isSending.set(false);

@@ -13,13 +13,14 @@ import { LINE_STATUS, payloadOf } from '../../offline/queue/temporary-ids';
 import type { HeldCall, Noted } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { Answer, AskService, isGone, isUnclear } from '../../offline/ask.service';
+import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
 import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { addedByOffice } from '../added-work.service';
 import { EventsService } from '../events.service';
 import { JobWorkService } from '../job-work.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
-import { COMPLETED, type JobLine, NEW, setStatus } from '../job-items/job-line';
+import { COMPLETED, isNew, type JobLine, NEW, setStatus } from '../job-items/job-line';
 import {
   FINISHED,
   IN_PROGRESS,
@@ -60,6 +61,7 @@ const DAYS_OF_WORK = 30;
 export class OpenJobService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
+  private readonly catalogue = inject(ServiceCatalogService);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly events = inject(EventsService);
@@ -491,6 +493,25 @@ export class OpenJobService {
         ? own.map((entry) => (isIt(entry) ? { ...entry, item: completed(entry.item) } : entry))
         : own;
     await this.work.edit('post_requests', change).catch(console.error);
+  }
+
+  /** Completes the job's new lines except for one, before the summary is saved. */
+  async completeAllBut(reopened: number): Promise<void> {
+    const { id: jobId, estimateId, services } = this.job()!;
+    const mark = (line: number, status: number) => {
+      // the job may have been loaded anew meanwhile
+      const lines = this.job()?.services ?? [];
+      for (const one of lines) if (one.id === line) setStatus(one, status);
+      this.update(jobId, { services: [...lines] });
+      return this.events.changeLine(line, status);
+    };
+    const complete = async ({ id }: JobLine) => {
+      await mark(id, COMPLETED);
+      const change = { _id: id, estimateId, statusId: COMPLETED, jobId };
+      const { statusId } = (await this.catalogue.changeStatus(change, NEW)) ?? { statusId: NEW };
+      if (statusId !== COMPLETED) await mark(id, statusId);
+    };
+    await Promise.all(services.filter((line) => isNew(line) && line.id !== reopened).map(complete));
   }
 
   /**

@@ -395,6 +395,12 @@ it('starts from the report, and sends what an untouched form holds as it was', (
     ev_description: 'Raked',
     work_done: '',
   });
+  // a line that was set back to "New" since isn't completed by the next summary
+  const done = { ...report, work_done: 'yes' as const };
+  expect([true, false].map((hasNewLine) => valuesOf(done, { hasNewLine }).workIsDone)).toEqual([
+    false,
+    true,
+  ]);
 });
 
 it("sends the used amounts in the order of the lines, a bundle's own first", () => {

@@ -77,6 +77,11 @@ export interface Surroundings {
   clockedInAt?: string;
   /** When the job begins by the plan, if the office has put it off to another day after its start (`isPutOff`). */
   putOffTo?: string;
+  /**
+   * Whether "Work is done" would complete a line. After a summary that has completed them all, that is one which somebody has set
+   * back to "New" or added since.
+   */
+  hasNewLine?: boolean;
 }
 
 /**
@@ -102,7 +107,7 @@ export function valuesOf(report: WorkReport, known: Surroundings = {}): SummaryV
     rideTime: isOldRide ? '' : timeOfDay(ride),
     startWork: !isEntered && wasStartedAtEnd(report) ? '' : timeOfDay(start),
     finishWork: isOldEnd ? '' : timeOfDay(end),
-    workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
+    workIsDone: report.work_done ? report.work_done === 'yes' && !known.hasNewLine : undefined,
     details: report.ev_description ?? '',
   };
 }
