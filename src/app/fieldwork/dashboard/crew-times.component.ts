@@ -171,7 +171,7 @@ export class CrewTimesComponent {
     const seen = { ...known, ...this.typed()[key].seen };
     const outcome = await this.crew.saveTime(member.id, time, seen);
     void this.forgotten.follow(
-      { member: nameOf(member), date, before: known, end: logout },
+      { member: nameOf(member), date, before: known, start: login, end: logout },
       outcome,
     );
     if (!this.typed()[key]) return; // the user has opened another day meanwhile

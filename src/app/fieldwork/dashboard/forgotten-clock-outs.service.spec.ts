@@ -1,11 +1,38 @@
 import { TestBed } from '@angular/core/testing';
-import { AlertService } from '../../core/alert/alert.service';
+import { type AlertOptions, AlertService } from '../../core/alert/alert.service';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { SAVE_TIME } from './dashboard.model';
 import { ForgottenClockOuts } from './forgotten-clock-outs.service';
 
 const [DAY, NEXT_DAY] = ['2025-03-18', '2025-03-19'];
+
+it.each([
+  [undefined, '00:00', 1],
+  ['07:00', '00:00', 1],
+  [undefined, '16:00', 0],
+])(
+  'who deletes or corrects a time since midnight is told if the day before lasts until then: %s, %s',
+  async (start, logout, messages) => {
+    localStorage.clear();
+    const server = startApp(signedIn(tokenOf(), { id: 7 }));
+    const tell = vi.spyOn(TestBed.inject(AlertService), 'warning').mockReturnValue();
+    const before = { login: '00:00', logout: '', login_id: 42 };
+    const [member, end] = [{ id: 8, name: 'Amir' }, start ? '15:30' : ''];
+    const correction = { member, date: NEXT_DAY, before, start, end };
+    const following = TestBed.inject(ForgottenClockOuts).follow(correction, 'taken');
+    const times = [{ login: '07:00', logout, login_id: 41 }];
+    await vi.waitFor(() =>
+      server
+        .expectOne(`${COMPANY}/jobs/dashboard/${DAY}`)
+        .flush({ status: true, data: { members: [{ id: 8, times }] } }),
+    );
+    await following;
+    const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+    const isOfDay = (text?: string) => text?.includes('a.countsUntilMidnight');
+    expect(texts.filter(isOfDay)).toHaveLength(messages);
+  },
+);
 
 it.each([
   ['16:00', 1],

@@ -18,6 +18,8 @@ interface Correction {
   member: Pick<CrewMember, 'id' | 'name'>;
   date: Day;
   before: TimeEntry;
+  /** The start that the user has entered; missing for a deletion. */
+  start?: string;
   /** The end that the user has entered; "" for a deletion. */
   end: string;
 }
@@ -32,9 +34,8 @@ const KEY = 'corrected_clock_outs';
 /** The latest end that can be entered for a day, after which work may go on past midnight. */
 const LAST_MINUTE = '23:59';
 
-/** Without an end, today's part of the night includes the morning, when the member may have come to work. */
-const isDeletedNight = ({ before, end }: Correction) =>
-  before.login === '00:00' && !before.logout && !end;
+/** Whether a time has lost its beginning at midnight, up to which the day before may still count. */
+const isCutOff = ({ before, start }: Correction) => before.login === '00:00' && start !== '00:00';
 
 /**
  * Looks at what the correction of a day's last time has left on the days after it, if that time had no end on its day. Amir
@@ -56,7 +57,7 @@ export class ForgottenClockOuts {
 
   /** Follows a correction, at once or when the server has it. */
   async follow(correction: Correction, outcome: ChangeOutcome): Promise<void> {
-    const hadNoEnd = correction.before.logout === '00:00' || isDeletedNight(correction);
+    const hadNoEnd = correction.before.logout === '00:00' || isCutOff(correction);
     if (outcome === 'failed' || !hadNoEnd) return;
     const wasClockedOut = await this.crew.hadNoTime(this.today(), correction.member.id);
     const noted = { ...correction, wasClockedOut };
@@ -84,9 +85,12 @@ export class ForgottenClockOuts {
 
   /** False if the server doesn't answer now. */
   private async checkDaysAfter(correction: NotedCorrection): Promise<boolean> {
-    const { member, date, end, wasClockedOut } = correction;
-    if (isDeletedNight(correction)) {
-      this.tellClockedOut(member);
+    const { member, date, before, end, wasClockedOut } = correction;
+    if (isCutOff(correction) && !(await this.checkDayBefore(member, addDays(date, -1))))
+      return false;
+    if (before.logout !== '00:00') {
+      // today's part of a night without an end includes the morning, when the member may have come to work
+      if (!before.logout && !end) this.tellClockedOut(member);
       return true;
     }
     const [next, today] = [addDays(date, 1), this.today()];
@@ -112,14 +116,29 @@ export class ForgottenClockOuts {
     this.alert.warning(readable(questionAbout(text, name, day)));
   }
 
-  /** Asks whether the time after midnight, which still counts, is to be deleted. */
-  private async askForNight(member: Correction['member'], date: Day, rest: TimeEntry) {
+  /**
+   * Says if a day still counts until midnight. Diego forgot to clock out on Monday, and only corrects the time that he sees on
+   * Tuesday. False if the server doesn't answer now.
+   */
+  private async checkDayBefore(member: Correction['member'], date: Day): Promise<boolean> {
+    const times = await this.crew.timesOn(date, member.id);
+    const last = times?.find(({ logout }) => logout === '00:00');
+    if (last)
+      this.alert.warning(readable(this.textAbout('a.countsUntilMidnight', member, date, last)));
+    return times !== undefined;
+  }
+
+  private textAbout(key: string, { name }: Correction['member'], date: Day, time: TimeEntry) {
     const [day, from, to] = [
       formatDate(this.config, date, 'date'),
-      ...[rest.login, rest.logout].map((time) => formatDate(this.config, time, 'time')),
+      ...[time.login, time.logout].map((clock) => formatDate(this.config, clock, 'time')),
     ];
-    const question = this.translate.instant('a.deleteTimeAfterMidnight');
-    const text = questionAbout(question, member.name, `${day}, ${from} - ${to}`);
+    return questionAbout(this.translate.instant(key), name, `${day}, ${from} - ${to}`);
+  }
+
+  /** Asks whether the time after midnight, which still counts, is to be deleted. */
+  private async askForNight(member: Correction['member'], date: Day, rest: TimeEntry) {
+    const text = this.textAbout('a.deleteTimeAfterMidnight', member, date, rest);
     const isWrong = await this.alert.confirm(text, { class: '_danger' }, undefined, READING_TIME);
     if (!isWrong) return;
     const outcome = await this.crew.deleteTime(member.id, rest, date);
