@@ -92,10 +92,11 @@ test('expenses that are typed without network arrive for their day, beside those
   expect((await refused).url()).toContain(`/${data.expense_id}`);
 });
 
-test('the expenses that a leader has unfolded stay those of the same member when the office changes the crew', async ({
+test('an open dashboard shows whom the office adds to the crew, and the unfolded expenses stay those of the same member', async ({
   page,
   companyPort,
 }) => {
+  await page.clock.install();
   await signIn(page, 'diego.ramos');
   await page.getByRole('button', { name: 'Expenses' }).click();
   const [own, added] = ['Nia Brooks', 'Amir Saleh'].map((name) =>
@@ -103,7 +104,7 @@ test('the expenses that a leader has unfolded stay those of the same member when
   );
   await own.click();
   await addAmir(companyPort);
-  await beAway(page, 1, false);
+  await page.clock.fastForward('01:01');
   await expect(added).toHaveAttribute('aria-expanded', 'false');
   await expect(own).toHaveAttribute('aria-expanded', 'true');
 });

@@ -104,7 +104,7 @@ export class FwDashboardComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void this.crew.load());
-    refreshOnReturn(() => this.crew.refreshQuietly());
+    refreshOnReturn(() => this.crew.refreshQuietly(), { whileOpen: true });
   }
 
   /** Opens the day that the user chose last if they did so today, otherwise today. */
