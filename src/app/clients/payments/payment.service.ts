@@ -18,6 +18,7 @@ import { InvoiceService } from '../invoices/invoice.service';
 import { ClientProfileService } from '../profile/client-profile.service';
 import { ProjectService } from '../projects/project.service';
 import {
+  containsTip,
   hasReceipt,
   type PaymentEntry,
   paymentFields,
@@ -104,9 +105,10 @@ export class PaymentService {
     const surplus = surplusOf(entry, shares);
     // the dues that the user sees may lack this very payment already, as its answer was lost
     const isKnown = sent.some((one) => one.payment === payment && isRepeated(one, dues.from));
-    if (surplus > 0 && !isKnown) {
-      const question = `${this.money.transform(surplus)} ${text('a.moreThanIsDue')}`;
-      if (!(await isSure(question))) return 'failed';
+    const hasTip = containsTip(entry, shares);
+    if ((hasTip || surplus > 0) && !isKnown) {
+      const [sum, key] = hasTip ? [entry.tips, 'a.tipInAmount'] : [surplus, 'a.moreThanIsDue'];
+      if (!(await isSure(`${this.money.transform(sum)} ${text(key)}`))) return 'failed';
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
     const seen = this.projects.project();

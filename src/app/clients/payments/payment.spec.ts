@@ -1,4 +1,5 @@
 import {
+  containsTip,
   hasCardFee,
   isComplete,
   newPayment,
@@ -83,6 +84,21 @@ it.each([
 ])('is %d above the dues with %d in shares of %j', (surplus, amount, amounts) => {
   const parts = shares.map((share, place) => ({ ...share, amount: amounts[place] }));
   expect(surplusOf(entry({ amount }), parts)).toBe(surplus);
+});
+
+it.each([
+  [true, 1500, 31, [1469]], // above the only due
+  [true, 1500, 31, [1469, 31]], // the rest went to another project by itself
+  [false, 1469, 31, [1469]],
+  [false, 1500, 20, [1469, 31]],
+  [false, 1500, 0, [1469]],
+])('seems to contain the tip: %s, for %d with a tip of %d', (is, amount, tips, amounts) => {
+  const parts = amounts.map((amount, place) => ({
+    ...shares[place],
+    amount,
+    due: [1469, 800][place],
+  }));
+  expect(containsTip(entry({ amount, tips }), parts)).toBe(is);
 });
 
 it('knows the same payment again until the user has seen that it was taken', () => {

@@ -36,6 +36,16 @@ export interface PaymentShare {
 export const surplusOf = ({ amount }: PaymentEntry, shares: PaymentShare[]) =>
   cents((amount ?? 0) - shares.reduce((sum, { due, amount }) => sum + Math.min(due, amount), 0));
 
+/**
+ * Whether the amount seems to contain the tip, which the server counts besides it: without the tip, it is just what the
+ * client owes for all that it pays off. Somebody who owes $1,469 gives $1,500 for both.
+ */
+export function containsTip({ amount, tips }: PaymentEntry, shares: PaymentShare[]): boolean {
+  const paidOff = shares.filter((share) => share.amount >= share.due);
+  const owed = paidOff.reduce((sum, { due }) => sum + due, 0);
+  return !!tips && cents(owed + tips) === cents(amount ?? 0);
+}
+
 /** The shares as the server pays them: what exceeds them all goes to the last one. */
 export function paidShares(amount: number, shares: PaymentShare[]): PaymentShare[] {
   const rest = shares.reduce((left, share) => left - share.amount, amount);
