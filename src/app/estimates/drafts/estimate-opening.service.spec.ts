@@ -255,12 +255,16 @@ it.each([
   answer();
   const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
   expect(estimate).toMatchObject({ items: [{ tempId: 1 }], clientFiles: [{ uuid: 'other' }] });
-  // the upload leaves the queue, but what was drawn on the photo since stays
-  const isRemoved = (requestUrl: string) =>
-    remove.mock.lastCall?.[0]({
-      item: { uploadRequest: { requestUrl }, files: [photo] },
-      note: { path: sent.filepath },
-    } as never);
-  const removed = ['/estimates/preupload', '/paint/save'].filter(isRemoved);
-  expect(removed).toEqual(isSentToDraft ? ['/estimates/preupload'] : []);
+  // the upload leaves the queue, but a drawing on the photo stays
+  const [upload, painting] = ['/estimates/preupload', '/paint/save'];
+  const queued = [
+    [upload, 'digest'],
+    [upload, ''],
+    [painting, 'digest'],
+  ];
+  const isRemoved = ([requestUrl, sent]: string[]) => {
+    const item = { uploadRequest: { requestUrl }, files: [photo] };
+    return remove.mock.lastCall?.[0]({ item, note: { path: 'uploads/oak.jpg', sent } } as never);
+  };
+  expect(queued.filter(isRemoved)).toEqual(isSentToDraft ? [queued[0]] : []);
 });

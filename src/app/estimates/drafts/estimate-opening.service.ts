@@ -473,11 +473,14 @@ export class EstimateOpening {
     const draft = found?.estimate;
     const shared = found && sharedBefore(found, this.saved.instantOf(estimate.dateCreated));
     const sent = draft ? sentFiles(estimate, draft, shared) : [];
-    // with the next save without network, the queue would bring back a photo that was deleted at the desk
+    // With the next save without network, the queue would bring back a photo that was deleted at the desk. What the user has drawn on
+    // a photo is sent after it, and may still wait: `sent` is empty then.
     if (sent.length)
       await this.files.remove(
         ({ item: { uploadRequest, files }, note }) =>
-          !!note.path && isPreUpload(uploadRequest.requestUrl) && sent.includes(files[0].uuid),
+          !!(note.path && note.sent) &&
+          isPreUpload(uploadRequest.requestUrl) &&
+          sent.includes(files[0].uuid),
       );
     const waiting = await this.waitingFiles();
     if (draft) addHeldFiles(estimate, draft, held?.filter((it) => !sent.includes(it)) ?? waiting);
