@@ -21,13 +21,16 @@ afterEach(() => void vi.useRealTimers());
 it.each([
   ['that begins tomorrow', TOMORROW, TOMORROW, 0, ''],
   ['that has not set out yet', TODAY, TODAY, 0, ''],
+  ['that should have begun long ago', TODAY, TODAY, 0, '06/02/2026', '11:00:00'],
   ['that is at work today', TODAY, TOMORROW, 2, '06/02/2026'],
   ['that was at work yesterday', YESTERDAY, TOMORROW, 0, '06/01/2026'],
   ['that is at work since yesterday', YESTERDAY, TOMORROW, 1, '06/01/2026 - 06/02/2026'],
   ['of an earlier day', YESTERDAY, YESTERDAY, 0, '06/01/2026'],
-])('names whom the user takes off a crew %s', async (_, dateStart, dateEnd, event_state, days) => {
+])('names whom the user takes off a crew %s', async (...row) => {
+  const [, dateStart, dateEnd, event_state, days, start = '11:30:00'] = row;
   const confirm = vi.fn(async () => false);
-  const reply = { teams: [{ team_id: 7, events: [{ event_state }] }] };
+  const event = { event_state, event_date_time: `${TODAY} ${start}` };
+  const reply = { teams: [{ team_id: 7, events: [event] }] };
   TestBed.configureTestingModule({
     providers: [
       { provide: AlertService, useValue: { confirm } },

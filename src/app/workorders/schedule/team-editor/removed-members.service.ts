@@ -10,6 +10,9 @@ import { AskService } from '../../../offline/ask.service';
 import { ConfigService } from '../../../company/config.service';
 import { toArray } from '../../../company/models/raw';
 import type { TeamItem, TeamModel } from '../../../company/models/schedule.model';
+import { wallClock } from '../../../fieldwork/tracker/tracker.model';
+
+const HOUR = 3_600_000;
 
 /**
  * Asks before somebody is taken off a crew that has been at work. A crew has one list of members for all of its days, and its leader
@@ -47,7 +50,10 @@ export class RemovedMembersService {
     return first < today ? [first, addDays(today, -1)] : [];
   }
 
-  /** Whether a crew has set out for a job today. Without network, what the schedule shows counts. */
+  /**
+   * Whether a crew is at work today. Many a crew taps "Start work" only at the end of its job, so one that should have begun an hour
+   * ago counts too. Without network, what the schedule shows counts.
+   */
   private async hasBegunOn(today: string, { _id, events }: TeamModel): Promise<boolean> {
     this.config.modalSpinner.set(true);
     const { reply } = await this.ask
@@ -56,9 +62,10 @@ export class RemovedMembersService {
     const crew = toArray((reply as { teams?: Team[] } | undefined)?.teams).find(
       ({ team_id }) => team_id === _id,
     );
-    const states = crew
-      ? toArray(crew.events).map((event) => event.event_state)
-      : events.map(({ state }) => state);
-    return states.some(Boolean);
+    const jobs = crew
+      ? toArray(crew.events).map((job) => ({ state: job.event_state, start: job.event_date_time }))
+      : events.map(({ state, startDate }) => ({ state, start: startDate }));
+    const anHourAgo = wallClock(Date.now() - HOUR, this.config.timezone()).replace('T', ' ');
+    return jobs.some(({ state, start }) => !!state || (!!start && start <= anHourAgo));
   }
 }
