@@ -64,6 +64,7 @@ test('a crew finishes its work although the office has deleted the work order me
   const started = page.waitForResponse(/jobs\/start/);
   await page.locator('#jobStartWork').click();
   await started;
+  await settled(page); // the device notes that the server knows of the start
   const olivia = await new Office(company.port, 'olivia.hart').signIn();
   await olivia.ask('/workorders/delete', { id: job.event_wo_id });
 
