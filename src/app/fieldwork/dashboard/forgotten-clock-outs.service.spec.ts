@@ -8,12 +8,13 @@ import { ForgottenClockOuts } from './forgotten-clock-outs.service';
 const [DAY, NEXT_DAY] = ['2025-03-18', '2025-03-19'];
 
 it.each([
-  [undefined, '00:00', 1],
-  ['07:00', '00:00', 1],
-  [undefined, '16:00', 0],
+  [undefined, '00:00', 'a.countsUntilMidnight'],
+  ['07:00', '00:00', 'a.countsUntilMidnight'],
+  ['07:00', '16:00', undefined],
+  ['07:00', undefined, 'a.checkHoursOfDay'], // the member was in another crew
 ])(
-  'who deletes or corrects a time since midnight is told if the day before lasts until then: %s, %s',
-  async (start, logout, messages) => {
+  'who deletes or corrects a time since midnight is told if the day before may last until then: %s, %s',
+  async (start, logout, message) => {
     localStorage.clear();
     const server = startApp(signedIn(tokenOf(), { id: 7 }));
     const tell = vi.spyOn(TestBed.inject(AlertService), 'warning').mockReturnValue();
@@ -22,15 +23,17 @@ it.each([
     const correction = { member, date: NEXT_DAY, before, start, end };
     const following = TestBed.inject(ForgottenClockOuts).follow(correction, 'taken');
     const times = [{ login: '07:00', logout, login_id: 41 }];
+    const members = logout ? [{ id: 8, times }] : [];
     await vi.waitFor(() =>
       server
         .expectOne(`${COMPANY}/jobs/dashboard/${DAY}`)
-        .flush({ status: true, data: { members: [{ id: 8, times }] } }),
+        .flush({ status: true, data: { members } }),
     );
     await following;
-    const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
-    const isOfDay = (text?: string) => text?.includes('a.countsUntilMidnight');
-    expect(texts.filter(isOfDay)).toHaveLength(messages);
+    const texts = tell.mock.calls.map(([alert]) =>
+      (alert as AlertOptions).text?.split('\n').at(-1),
+    );
+    expect(texts.filter((text) => text !== 'a.memberClockedOut')).toEqual(message ? [message] : []);
   },
 );
 

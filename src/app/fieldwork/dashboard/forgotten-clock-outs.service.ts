@@ -86,8 +86,7 @@ export class ForgottenClockOuts {
   /** False if the server doesn't answer now. */
   private async checkDaysAfter(correction: NotedCorrection): Promise<boolean> {
     const { member, date, before, end, wasClockedOut } = correction;
-    if (isCutOff(correction) && !(await this.checkDayBefore(member, addDays(date, -1))))
-      return false;
+    if (isCutOff(correction) && !(await this.checkDayBefore(correction))) return false;
     if (before.logout !== '00:00') {
       // today's part of a night without an end includes the morning, when the member may have come to work
       if (!before.logout && !end) this.tellClockedOut(member);
@@ -109,9 +108,9 @@ export class ForgottenClockOuts {
     return true;
   }
 
-  /** Tells that the user can't see what the correction has left on a day, as the member wasn't in their crew. */
+  /** Tells that the user can't see what the correction has left on another day, as the member wasn't in their crew. */
   private tellUnseen({ name }: Correction['member'], date: Day): void {
-    const text = this.translate.instant('a.checkHoursOfNextDay');
+    const text = this.translate.instant('a.checkHoursOfDay');
     const day = formatDate(this.config, date, 'date');
     this.alert.warning(readable(questionAbout(text, name, day)));
   }
@@ -120,11 +119,14 @@ export class ForgottenClockOuts {
    * Says if a day still counts until midnight. Diego forgot to clock out on Monday, and only corrects the time that he sees on
    * Tuesday. False if the server doesn't answer now.
    */
-  private async checkDayBefore(member: Correction['member'], date: Day): Promise<boolean> {
-    const times = await this.crew.timesOn(date, member.id);
+  private async checkDayBefore({ member, date, before }: Correction): Promise<boolean> {
+    const day = addDays(date, -1);
+    const times = await this.crew.timesOn(day, member.id);
     const last = times?.find(({ logout }) => logout === '00:00');
     if (last)
-      this.alert.warning(readable(this.textAbout('a.countsUntilMidnight', member, date, last)));
+      this.alert.warning(readable(this.textAbout('a.countsUntilMidnight', member, day, last)));
+    // another leader has corrected that day already if the night had an end
+    if (times === null && !before.logout) this.tellUnseen(member, day);
     return times !== undefined;
   }
 
