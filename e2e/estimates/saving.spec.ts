@@ -179,21 +179,28 @@ test("back leads to each save and its own estimate, also after the next client's
 
 test("a jump in the browser's history leads to another client's new estimate, and not to the saved one", async ({
   page,
+  context,
+  appUrl,
 }) => {
   await page.setViewportSize({ width: 1200, height: 1000 });
   await signIn(page, 'olivia.hart');
-  for (const lead of ['20050', '20068']) {
-    await page.getByRole('link', { name: 'Leads' }).click();
-    await page.locator(`#leadListItem${lead}-L .row-open`).click();
-    await page.locator('#leadCreateEstimate').click();
-    await page.getByRole('button', { name: 'Yes' }).click();
-    await expect(page).toHaveURL(new RegExp(`lead_id=${lead}`));
-  }
+  await page.goto('/estimator/fill/estimate');
+  await choose(page, 'Client', 'Jamal Carter');
+  await expect(page.locator('#fillConfirm')).toBeEnabled();
+  // the address of the first estimate keeps the temporary id of its lead
+  await goOffline(context, appUrl);
+  await page.locator('#fillConfirm').click();
+  await addBundle(page, 'Bed clean-up');
+  await goOnline(context);
+  await page.getByRole('link', { name: 'Leads' }).click();
+  await page.locator('#leadListItem20068-L .row-open').click();
+  await page.locator('#leadCreateEstimate').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
   await addBundle(page, 'Bed clean-up');
   await save(page);
   await expect(told(page)).toContainText('20068-E');
   await page.evaluate(() => history.go(-4));
-  await expect(page.getByText('Heron Court Condominiums')).toBeVisible();
+  await expect(page.locator('estimate-create')).toContainText('Jamal Carter');
   await expect(page.getByRole('heading', { name: 'Create estimate' })).toBeVisible();
   await expect(page).not.toHaveURL(/estimate_id/);
 });

@@ -251,11 +251,14 @@ export class EstimateNavigateComponent {
   }
 
   private isOfLead({ path, body }: Entry): boolean {
+    return isProjectSave(path) && this.isOwnLead(body.lead_id || body.tmp_lead_id);
+  }
+
+  /** Whether an id is that of the saved estimate's lead. One that was made without network has got another id since. */
+  private isOwnLead(leadId: unknown): boolean {
     const ids = this.replay.ids();
-    const [own, saved] = [this.info()?.lead_id, body.lead_id || body.tmp_lead_id].map((id) =>
-      serverName(`lead_${id}`, ids),
-    );
-    return isProjectSave(path) && own === saved;
+    const [own, other] = [this.info()?.lead_id, leadId].map((id) => serverName(`lead_${id}`, ids));
+    return own === other;
   }
 
   private canAsk(): boolean {
@@ -377,8 +380,7 @@ export class EstimateNavigateComponent {
         const estimate_id = this.estimateId();
         if (queryParams['estimate_id'] || !estimate_id) return;
         // a jump in the browser's history can lead to the new estimate of another lead
-        const ids = [queryParams['lead_id'], this.leadId()];
-        if (!areIdsEqual(ids[0], ids[1]) && !ids.some(isTemporaryId)) return;
+        if (!this.isOwnLead(queryParams['lead_id'])) return;
         void this.router.navigate([EDITOR], {
           queryParams: { ...queryParams, estimate_id },
           replaceUrl: true,
