@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Configuration } from '../server/company/records.ts';
 import type { FormComponent } from '../server/fieldwork/records.ts';
 import type { Message } from '../server/messaging/outbox.ts';
 import type { Permissions } from '../server/signin/records.ts';
@@ -104,6 +105,11 @@ export class Company {
   /** Lets all tokens expire that were given out so far. */
   async expireTokens(): Promise<void> {
     await this.#ask('expire', {});
+  }
+
+  /** Changes settings of the company, until the next reset. */
+  async changeSettings(changes: Partial<Configuration>): Promise<void> {
+    await this.#ask('settings', changes);
   }
 
   /** Whether a token is valid. */

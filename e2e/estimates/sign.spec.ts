@@ -173,6 +173,55 @@ test('a line that goes after the client has signed, all without network, goes wi
   await expect.poll(lines).toBe(1);
 });
 
+test('without network an estimate has the usual tax, and gets the local one later, or after a question once it is signed', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  await company.changeSettings({ autocomplete_restriction: 'us', auto_tax: 1 });
+  const office = await new Office(company.port, 'marcus.lind').signIn();
+  const [saved, signed, open] = [20072, 20050, 20048];
+  for (const lead_id of [saved, signed, open])
+    await office.ask('/leads/update_lead', { lead_id, lead_state: 'NY' });
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/lead/list');
+  await expect(page.locator(`#leadListItemMenu${open}-L`)).toBeVisible();
+  await settled(page);
+  await goOffline(context, appUrl);
+  const begin = async (lead: number, client: number) => {
+    await stepTo(page, `/estimator/estimate/create?client_id=${client}&lead_id=${lead}`);
+    await expect(page.locator('#estimateTaxUnknown')).toBeVisible();
+    await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+    await page.locator('#servTotal').fill('100');
+    await page.goBack();
+    await expect(page.locator('#estimateTotalDue')).toHaveText('$ 113.00');
+  };
+  await begin(saved, 10002);
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
+  await begin(signed, 10011);
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('button', { name: 'Sign estimate' }).click();
+  await expect(page.locator('#estimateSignTaxUnknown')).toBeVisible();
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
+  await begin(open, 10001);
+
+  await goOnline(context);
+  await expect(page.locator('#estimateTotalDue')).toHaveText('$ 104.00');
+  const totalOf = async (lead: number) => {
+    const { estimate } = await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`);
+    return estimate?.calculate.total_with_tax;
+  };
+  await expect.poll(() => totalOf(saved)).toBe(104);
+  await expect(page.getByText('The client has signed this estimate')).toContainText('$ 104.00');
+  expect(await totalOf(signed)).toBe(113);
+  await answer(page, 'Yes');
+  await expect.poll(() => totalOf(signed)).toBe(104);
+});
+
 test('a client who is shown no tax sees what is left of the price', async ({
   page,
   context,

@@ -58,10 +58,11 @@ export class MovedProjects {
 
   /**
    * Asks about what colleagues have made for a client at the former address while the correction waited for the network. Olivia
-   * corrects it on site, and Marcus books a visit in the office before he can know.
+   * corrects it on site, and Marcus books a visit in the office before he can know. Then it asks about signed taxes.
    */
-  followSent(): Promise<void> {
-    return this.waiting.follow();
+  async followSent(): Promise<void> {
+    await this.waiting.follow();
+    await this.taxes.followSent();
   }
 
   /** Asks about what the user can't have been asked about before. False if the server doesn't say now whether there is any. */

@@ -4,18 +4,32 @@ import { READING_TIME } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
 import { questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
-import type { RawEstimate } from '../company/models/estimate.model';
+import type { EstimateModel, RawEstimate } from '../company/models/estimate.model';
+import type { LeadModel } from '../company/models/lead.model';
 import { UxService } from '../company/ux.service';
 import { EstimatePricing } from '../estimates/pricing/estimate-pricing.service';
 import { taxAtAddress } from '../estimates/pricing/tax-at-address';
 import { SignedTotalService } from '../estimates/saving/signed-total.service';
 import { type GivenAddress, isSamePlace } from '../formengine/controls/address/address-rules';
 import { LeadService } from '../leads/lead.service';
-import { AskService } from '../offline/ask.service';
+import { AfterSending } from '../offline/after-sending.store';
+import { AskService, isUnclear } from '../offline/ask.service';
 import { ClientService } from './client.service';
 import { ProjectMenuEntries } from './projects/project-menu-entries.service';
 
-/** Looks after the local tax of a saved estimate when the address of its lead is corrected. */
+/** An estimate that the client has signed with the usual tax, while nobody could name the local one. */
+interface SignedTax {
+  leadId: number;
+  clientId: number;
+  value: number;
+}
+
+const KEY = 'signed_taxes';
+
+/**
+ * Looks after the local tax of a saved estimate: when the address of its lead is corrected, and when the client has signed before
+ * the tax was known.
+ */
 @Service()
 export class MovedTax {
   private readonly alert = inject(AlertService);
@@ -28,6 +42,28 @@ export class MovedTax {
   private readonly signedTotal = inject(SignedTotalService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
+  private readonly signed = new AfterSending<SignedTax>(
+    KEY,
+    ({ list, body }, { leadId }) => list === 'estimatesConfirmed' && body.lead_id === leadId,
+    (signed) => this.askForSigned(signed),
+  );
+
+  /** Notes an estimate whose signature waits for the network. Once the server has that, the user is asked about the tax. */
+  async noteSigned({ lead, client, tax }: EstimateModel): Promise<void> {
+    if (!lead || !client) return;
+    await this.signed.note({ leadId: lead._id, clientId: client._id, value: tax.value });
+  }
+
+  /** Asks about signatures that have been sent. */
+  followSent(): Promise<void> {
+    return this.signed.follow();
+  }
+
+  /** False if the server doesn't say now which tax applies. */
+  private async askForSigned({ leadId, clientId, value }: SignedTax): Promise<boolean> {
+    const lead = await this.leads.fetch(leadId);
+    return !lead || this.offer(lead, clientId, value);
+  }
 
   /**
    * Asks whether the estimate gets the tax of the lead's new address, if it has that of the `former` one. Olivia corrects the town,
@@ -36,19 +72,25 @@ export class MovedTax {
   async follow(leadId: number, former: GivenAddress, clientId: number): Promise<void> {
     if (!this.pricing.hasLocalTaxes()) return;
     const lead = await this.leads.fetch(leadId);
-    const id = lead?.estimate?._id;
-    if (!id || isSamePlace(lead, former)) return;
-    const client = (await this.clients.fetch(clientId)) ?? lead.client;
-    if (!client) return;
+    if (!lead?.estimate?._id || isSamePlace(lead, former)) return;
     const { address, city, zip, country, state } = former;
-    const [before, now, { data }] = await Promise.all([
-      this.pricing.getLocalTax({ address, city, zip, country, state }),
+    const before = await this.pricing.getLocalTax({ address, city, zip, country, state });
+    if (before) await this.offer(lead, clientId, before.value);
+  }
+
+  /** Offers the tax of the lead's address for an estimate that has a tax of `before` percent. False without an answer. */
+  private async offer(lead: LeadModel, clientId: number, before: number): Promise<boolean> {
+    const id = lead.estimate?._id;
+    const client = (await this.clients.fetch(clientId)) ?? lead.client;
+    if (!id || !client) return true;
+    const [now, answer] = await Promise.all([
       this.pricing.taxAt(client, lead),
       this.ask.get<RawEstimate>(`/estimates/fetch/${id}`),
     ]);
-    const estimate = data && this.ux.getFormattedEstimate(data);
-    if (!estimate || !before || !now || estimate.tax.value !== before.value) return;
-    if (now.tax.value === before.value) return;
+    if (!now || isUnclear(answer)) return false;
+    const estimate = this.ux.getFormattedEstimate(answer.data);
+    if (!estimate) return true;
+    if (estimate.tax.value !== before || now.tax.value === before) return true;
 
     const { tax, no, items = [], dateCreated } = estimate;
     const taxes = taxAtAddress(tax, now.tax, this.translate);
@@ -56,15 +98,19 @@ export class MovedTax {
     const isFixed =
       items.some(({ invoiceId }) => invoiceId) ||
       (!!dateCreated && this.config.financialLocked(dateCreated));
-    if (isFixed) return this.alert.warning({ text: about(taxes), timeout: READING_TIME });
+    if (isFixed) {
+      this.alert.warning({ text: about(taxes), timeout: READING_TIME });
+      return true;
+    }
 
     const changed = { ...estimate, items, tax: now.tax };
     const signed = await this.signedTotal.question(id, changed);
     const question = about(taxes, signed ?? this.translate.instant('a.changeTaxToo'));
-    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return;
+    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return true;
     const seen = { ...tax, estimate };
     const next = { ...now.tax, isInclude: tax.isInclude };
     if (await this.pricing.updateTax(id, no ?? '', next, seen, now.taxByLocation))
       await this.entries.showChange({ lead, options: {} });
+    return true;
   }
 }

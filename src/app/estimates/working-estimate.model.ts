@@ -105,6 +105,8 @@ export interface EstimateTax extends TaxModel {
   isInclude: boolean;
   /** The tax in money. */
   total?: number;
+  /** Whether it is the usual tax in place of the local one, which the device doesn't know yet. */
+  isAssumed?: boolean;
 }
 
 export interface EstimateTotals {

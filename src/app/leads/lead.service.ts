@@ -9,11 +9,16 @@ import {
 import { whenUserPauses } from '../core/idle';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { addressIn, convertAddress } from '../core/text';
+import { placeKey } from '../formengine/controls/address/address-rules';
 import { GeocodingService } from '../maps/geocoding.service';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { digest } from '../core/digest';
-import { FormattedLeadDocuments, JobDocumentsStore } from '../offline/cache/document-stores';
+import {
+  FormattedLeadDocuments,
+  JobDocumentsStore,
+  LocalTaxDocuments,
+} from '../offline/cache/document-stores';
 import { newestFirst } from '../offline/lists/list-rules';
 import { ClientDetailsCache } from '../offline/cache/client-details-cache.service';
 import { ProjectCache } from '../offline/cache/project-cache.service';
@@ -109,6 +114,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly recentLeads = inject(FormattedLeadDocuments);
   private readonly map = inject(LeadMapService);
   private readonly leadPlaces = inject(LeadDocuments);
+  private readonly localTaxes = inject(LocalTaxDocuments);
   private readonly jobs = inject(JobDocumentsStore);
   private readonly projects = inject(ProjectCache);
   private readonly clientDetails = inject(ClientDetailsCache);
@@ -202,6 +208,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
     const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
+    // another lead there may get its estimate without network
+    if (withTax)
+      void this.localTaxes.mutate({ id: placeKey(found), tax: found.locationTax ?? null });
     const [lead] = await this.withWaiting([found], before);
     void this.recentLeads.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
     void this.renewCopies([lead]);

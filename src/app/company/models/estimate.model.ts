@@ -43,7 +43,7 @@ export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNam
   discount: DiscountModel;
   calculation: CalculationModel;
   /** The estimate's tax; `isInclude` says whether the prices contain it. */
-  tax: TaxSum & { name?: string | null; isInclude?: boolean };
+  tax: TaxSum & { name?: string | null; isInclude?: boolean; isAssumed?: boolean };
   estimator?: PersonModel;
   client?: ClientModel;
   lead?: LeadModel;

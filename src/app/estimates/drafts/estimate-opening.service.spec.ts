@@ -3,7 +3,9 @@ import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { HttpService } from '../../core/http.service';
+import { placeKey } from '../../formengine/controls/address/address-rules';
 import { LeadService } from '../../leads/lead.service';
+import { LocalTaxDocuments } from '../../offline/cache/document-stores';
 import { HeldFilesService } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { SyncService } from '../../offline/sync.service';
@@ -173,6 +175,19 @@ it('has the local tax of the corrected address in a draft', async () => {
   expect(estimate.tax.value).toBe(6);
   const text = expect.stringMatching(/Ann.*\n.*tax/) as string;
   expect(info).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ text }));
+});
+
+it('takes the local tax that has come with another lead at the address, without another question', async () => {
+  const { answer, drafts } = start();
+  const estimate = blankEstimate(client, lead, { ...company, hasLocalTaxes: true });
+  drafts.begin(estimate);
+  expect(estimate.tax.isAssumed).toBe(true);
+  const tax = { name: 'Sales tax', title: 'Sales tax (6%)', value: 6 };
+  await TestBed.inject(LocalTaxDocuments).mutate({ id: placeKey(lead), tax });
+  answer();
+  await TestBed.inject(EstimateOpening).getDraft(5, 7);
+  expect(estimate).toMatchObject({ tax: { value: 6 }, taxByLocation: true });
+  expect(estimate.tax.isAssumed).toBeUndefined();
 });
 
 it('opens a saved estimate without waiting for the tax of its address', async () => {

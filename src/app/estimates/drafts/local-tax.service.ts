@@ -2,14 +2,15 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
-import { leftToRight, questionAbout } from '../../core/text';
-import { ColonPipe } from '../../core/ui/colon.pipe';
+import { questionAbout } from '../../core/text';
 import { ConfigService } from '../../company/config.service';
-import { isSamePlace } from '../../formengine/controls/address/address-rules';
+import { isSamePlace, placeKey } from '../../formengine/controls/address/address-rules';
 import { LeadService } from '../../leads/lead.service';
+import { LocalTaxDocuments } from '../../offline/cache/document-stores';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { taxAtAddress } from '../pricing/tax-at-address';
+import { taxAtAddress, taxInWords } from '../pricing/tax-at-address';
+import { usualTax } from '../pricing/usual-tax';
 import { isKnown } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from './draft-fields';
@@ -21,6 +22,7 @@ export class LocalTax {
   private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly drafts = inject(EstimateDrafts);
+  private readonly known = inject(LocalTaxDocuments);
   private readonly leads = inject(LeadService);
   private readonly pricing = inject(EstimatePricing);
   private readonly state = inject(EstimateState);
@@ -33,11 +35,15 @@ export class LocalTax {
     else await this.update(estimate);
   }
 
-  /** Looks whether a colleague has corrected the address while the draft was open. True if its total changes by that. */
+  /**
+   * Looks whether a colleague has corrected the address while the draft was open, and asks again for a tax that nobody could name
+   * before. True if the total changes by that.
+   */
   async followAddress(estimate: WorkingEstimate): Promise<boolean> {
     if (!isLocal(estimate)) return false;
     const lead = await this.leads.fetch(estimate.leadId);
-    return !!lead && !isSamePlace(lead, estimate.lead) && this.update(estimate, lead);
+    const isOutdated = estimate.tax.isAssumed || (!!lead && !isSamePlace(lead, estimate.lead));
+    return !!lead && isOutdated && this.update(estimate, lead);
   }
 
   private async update(
@@ -45,21 +51,42 @@ export class LocalTax {
     lead: WorkingEstimate['lead'] = estimate.lead,
   ): Promise<boolean> {
     if (!isLocal(estimate)) return false;
-    const found = await this.pricing.taxAt(estimate.client, lead);
+    const found = await this.taxAt(estimate.client, lead);
     // the user may have chosen another tax meanwhile, or left the draft
-    if (!found || !isLocal(estimate) || !this.state.isOpen(estimate)) return false;
+    if (!isLocal(estimate) || !this.state.isOpen(estimate)) return false;
+    const { isAssumed, ...before } = estimate.tax;
+    if (!found) {
+      estimate.tax = { ...before, isAssumed: true };
+      this.state.redraw();
+      return false;
+    }
     const { address, city, state, zip, country, locationTax } = lead;
     estimate.lead = { ...estimate.lead, address, city, state, zip, country, locationTax };
-    const { value, isInclude } = estimate.tax;
-    if (found.tax.value === value) return false;
-    // with the usual tax too, `taxByLocation` stays: the next correction may lead to a place that has a local one
-    const tax = { ...found.tax, isInclude };
+    // A draft that had a local tax keeps `taxByLocation` with the usual one: the next correction may lead to a place that has one.
+    if (isAssumed) estimate.taxByLocation = found.taxByLocation;
+    if (found.tax.value === before.value) {
+      estimate.tax = before;
+      this.state.redraw();
+      return false;
+    }
+    const tax = { ...found.tax, isInclude: before.isInclude };
     estimate.tax = tax;
     this.pricing.calculateEstimate();
     void this.drafts.setDraftField(draftFieldsOf({ tax }), estimate);
-    const label = new ColonPipe().transform(this.translate.instant('c.tax'));
-    this.tell(estimate, `${label} ${leftToRight(tax.title || `${tax.value}%`)}`);
+    this.tell(estimate, taxInWords(tax.title || `${tax.value}%`, this.translate));
     return true;
+  }
+
+  /** The tax at the lead's address. The server has named it with each lead there that this device has opened. */
+  private async taxAt(
+    client: WorkingEstimate['client'],
+    lead: WorkingEstimate['lead'],
+  ): ReturnType<EstimatePricing['taxAt']> {
+    const known = await this.known.get(placeKey(lead));
+    if (!known) return this.pricing.taxAt(client, lead);
+    return known.tax
+      ? { tax: { ...known.tax, isInclude: false }, taxByLocation: true }
+      : usualTax(client, { tax: lead.tax }, { tax: this.config.defaultTax() });
   }
 
   private async tellOther(estimate: WorkingEstimate): Promise<void> {

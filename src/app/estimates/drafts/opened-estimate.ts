@@ -12,7 +12,7 @@ import type { LeadModel } from '../../company/models/lead.model';
 import { hasValue, omitBy } from '../../company/models/raw';
 import type { ServiceModel } from '../../company/models/service.model';
 import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
-import { usualTax } from '../pricing/usual-tax';
+import { type CompanyTaxes, usualTax } from '../pricing/usual-tax';
 import { emailsOf, phonesOf } from '../recipients';
 import type {
   EstimateTotals,
@@ -22,11 +22,10 @@ import type {
 } from '../working-estimate.model';
 
 /** The company's settings that an estimate begins with. */
-export interface CompanyDefaults {
+export interface CompanyDefaults extends CompanyTaxes {
   brandId: number;
   /** Brands that the company has given up, though clients still bear them. */
   formerBrands: number[];
-  tax: TaxModel | null;
   taxes: TaxModel[];
 }
 
@@ -85,7 +84,7 @@ export function savedEstimate(
   lead: LeadModel,
   company: CompanyDefaults,
 ): WorkingEstimate {
-  const blank = blankEstimate(client, lead, company);
+  const blank = blankEstimate(client, lead, { ...company, hasLocalTaxes: false });
   const own = omitBy(saved, (value) => !hasValue(value)) as Partial<WorkingEstimate>;
   return {
     ...blank,
@@ -110,7 +109,11 @@ export function storedEstimate(copy: StoredEstimate): SavedEstimate {
     files,
     clientFiles: files.map((file) => ({ filepath: file.file, projectFileData, ...file })),
     scheme: schemeState ?? (scheme ? { result: scheme } : {}),
-    tax: { isInclude: !!tax.isInclude, ...taxModel(tax.name ?? '', tax.value, tax.rate) },
+    tax: {
+      isInclude: !!tax.isInclude,
+      ...(tax.isAssumed && { isAssumed: true }),
+      ...taxModel(tax.name ?? '', tax.value, tax.rate),
+    },
   };
 }
 

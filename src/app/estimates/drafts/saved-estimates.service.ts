@@ -301,6 +301,7 @@ export class SavedEstimates {
       formerBrands: former.map(({ id }) => id),
       tax: this.config.defaultTax(),
       taxes: this.config.taxes(),
+      hasLocalTaxes: this.pricing.hasLocalTaxes(),
     };
   }
 

@@ -56,7 +56,7 @@ const ownLine: RowShape = {
   ],
 };
 
-const TAX = [
+export const TAX = [
   'estimate_tax_name',
   'estimate_tax_value',
   'estimate_hst_disabled',

@@ -2,7 +2,10 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Lead } from '../../../../server/leads/records';
 import type { Reply } from '../../core/http.service';
-import { isRecord, isTemporaryId } from '../../core/records';
+import { READING_TIME } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
+import { areIdsEqual, isRecord, isTemporaryId } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import {
   type ClashText,
   failIfGone,
@@ -12,9 +15,11 @@ import {
 import { changedMembers, type Clash, saysSame } from '../../offline/merge/three-way';
 import { AgreedTotals } from '../../messaging/agreed-totals.service';
 import type { Payload } from '../../offline/queue/offline-request';
+import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { listIn } from '../../offline/queue/save-body';
 import { noneIfRefused, Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/queue/temporary-ids';
+import { taxModel } from '../../company/configuration';
 import { ConfigService } from '../../company/config.service';
 import { DateFormatPipe } from '../../company/format/date-format.pipe';
 import { MoneyPipe } from '../../company/format/money.pipe';
@@ -24,6 +29,7 @@ import type { Progress } from '../drafts/draft';
 import { DraftJoining } from '../drafts/draft-joining.service';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { PlannedJobs } from '../../workorders/planned-jobs.service';
+import { taxInWords } from '../pricing/tax-at-address';
 import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
 import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
@@ -45,11 +51,13 @@ import { plannedSince } from './planned-lines';
 @Service()
 export class SharedEstimate implements SharedRecord {
   private readonly agreed = inject(AgreedTotals);
+  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly joining = inject(DraftJoining);
   private readonly planned = inject(PlannedJobs);
   private readonly saved = inject(SavedEstimates);
   private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
   private readonly money = new MoneyPipe();
   private readonly dates = new DateFormatPipe();
   /** Names of the client's contacts by their ids, as they were read last. */
@@ -72,7 +80,8 @@ export class SharedEstimate implements SharedRecord {
       ? drafted && this.savedAlike(body, read, seen)
       : this.savedNow(body, read, seen));
     const lead = saved ? undefined : await this.leadSince(body, read, seen);
-    const now = saved ?? (lead && { ...body, ...lead });
+    const tax = saved ? undefined : await this.localTax(body, read, seen);
+    const now = saved ?? ((lead || tax) && { ...body, ...lead, ...tax });
     const scheme_seen = await this.drawnSince(body, read, seen);
     if (!scheme_seen) return now;
     const drawing = { result: scheme_seen, before: saved?.presave_scheme };
@@ -108,6 +117,26 @@ export class SharedEstimate implements SharedRecord {
     const { lead_status_id: lead_status } = lead;
     const isDeclined = this.config.leadStatus(lead_status).declined;
     return isKnown && !isDeclined ? undefined : { ...now, lead_status };
+  }
+
+  /**
+   * Reads the tax of the job's address, if the user has saved the estimate where nobody could name it. What the client has signed
+   * meanwhile keeps its total.
+   */
+  private async localTax(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {
+    const { lead_id } = body;
+    if (!seen.some(({ is_tax_assumed }) => is_tax_assumed) || !lead_id || isTemporaryId(lead_id))
+      return undefined;
+    const signatures = await this.work.read('estimatesConfirmed');
+    if (signatures.some(({ item }) => areIdsEqual(item.lead_id, lead_id))) return undefined;
+    const path = `/leads/fetch/${lead_id}/new_estimate`;
+    const reply = await read<{ data?: { lead?: Lead } }>(path).catch(noneIfRefused);
+    const { lead_tax_name: name, lead_tax_value: value, lead_tax_rate } = reply?.data?.lead ?? {};
+    if (value === undefined) return undefined;
+    return {
+      ...{ estimate_tax_name: name, estimate_tax_value: value, estimate_tax_rate: lead_tax_rate },
+      estimate_hst_disabled: body.estimate_hst_disabled,
+    };
   }
 
   /** Whether another device has gone on with the draft of an estimate since that was saved without network. */
@@ -193,8 +222,12 @@ export class SharedEstimate implements SharedRecord {
     return [{ name, mine: '', theirs: '' }];
   }
 
-  /** A crew may come for lines that the user has deleted without network, or not know of those that they have added. */
+  /**
+   * The total may have changed by the local tax. And a crew may come for lines that the user has deleted without network, or not
+   * know of those that they have added.
+   */
   async tellAfterWait({ body }: Call, made: Payload, seen: Payload[]): Promise<void> {
+    await this.tellLocalTax(body, seen);
     const workorder = Number(made.workorder_id);
     // crews can be planned only for an estimate that the server had
     if (!workorder || !body.estimate_id || seen.some((version) => version.drafted)) return;
@@ -209,6 +242,16 @@ export class SharedEstimate implements SharedRecord {
     const client = copy?.client?.name ?? '';
     await this.planned.tellMissing(workorder, added, client);
     if (takesBack(body, seen)) await this.planned.tellNeedless(workorder, client);
+  }
+
+  private async tellLocalTax(body: Payload, seen: Payload[]): Promise<void> {
+    const value = Number(body.estimate_tax_value);
+    const assumed = seen.find(({ is_tax_assumed }) => is_tax_assumed);
+    if (!assumed || Number(assumed.estimate_tax_value) === value) return;
+    const { title } = taxModel(String(body.estimate_tax_name), value, body.estimate_tax_rate);
+    const copy = await this.saved.copyOf(Number(body.tmpEstId));
+    const text = questionAbout(taxInWords(title, this.translate), copy?.client?.name);
+    this.alert.info({ text, timeout: READING_TIME, unique: 'local tax' });
   }
 
   describe(clash: Clash): ClashText {

@@ -5,6 +5,10 @@ import { taxModel } from '../../company/configuration';
 import type { TaxModel } from '../../company/configuration.model';
 import type { SavedTax } from './shared-sums.service';
 
+/** Names an estimate's tax. */
+export const taxInWords = (title: string, translate: TranslateService): string =>
+  `${new ColonPipe().transform(translate.instant('c.tax'))} ${leftToRight(title)}`;
+
 /** Names an estimate's tax, and below it the one that applies `now` at the lead's address. */
 export function taxAtAddress(
   { name, value, rate }: SavedTax,
@@ -12,6 +16,5 @@ export function taxAtAddress(
   translate: TranslateService,
 ): string {
   const { title } = taxModel(name ?? '', value, rate);
-  const label = new ColonPipe().transform(translate.instant('c.tax'));
-  return `${label} ${leftToRight(title)}\n${translate.instant('a.atPresentAddress')} ${leftToRight(now.title)}`;
+  return `${taxInWords(title, translate)}\n${translate.instant('a.atPresentAddress')} ${leftToRight(now.title)}`;
 }

@@ -21,7 +21,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
-import { declinedIn, takesBack } from '../merging/estimate-shape';
+import { declinedIn, takesBack, TAX } from '../merging/estimate-shape';
 import { schemeSeen } from '../scheme/scheme-state';
 import { audienceOf, goesToOthers, recipientsOf } from '../recipients';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
@@ -150,9 +150,10 @@ export class EstimateSaving {
     const drawing = schemeSeen(estimate.scheme);
     const versions = this.changes.seenOf(estimate, isQueued);
     const invoicing = await this.finishes.isInvoiceWaiting(estimate.workorder?._id);
-    const beside = { ...drawing, ...(invoicing && { invoicing }) };
+    const tax = taxAssumed(estimate, payload);
+    const beside = { ...drawing, ...(invoicing && { invoicing }), ...tax };
     const known = versions.map((version) => ({ ...version, ...beside }));
-    const first = { ...leadSeen(estimate, payload), ...drawing };
+    const first = { ...leadSeen(estimate, payload), ...drawing, ...tax };
     const seen = known.length ? known : Object.keys(first).length ? [first] : undefined;
     // another device may go on with the draft while the save waits
     const progress =
@@ -267,6 +268,12 @@ const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
   leadId: lead_id,
   invoiceId: invoice_id,
 });
+
+/** The tax that a save has in place of the local one: as the user hasn't chosen it, it gives way to that. */
+const taxAssumed = ({ tax }: WorkingEstimate, payload: Payload): Payload | undefined =>
+  tax.isAssumed
+    ? { is_tax_assumed: true, ...Object.fromEntries(TAX.map((name) => [name, payload[name]])) }
+    : undefined;
 
 /**
  * The lead's status, tags and contact as the first save of its estimate found them; of a lead that waits to be made only its tags.

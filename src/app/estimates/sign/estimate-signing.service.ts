@@ -5,6 +5,7 @@ import { readable } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
+import { injectLazy } from '../../core/inject-lazy';
 import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import {
@@ -70,6 +71,9 @@ export class EstimateSigning {
   private readonly sender = inject(MessageSenderService);
   private readonly signatures = inject(SharedSignature);
   private readonly sync = inject(SyncService);
+  private readonly taxes = injectLazy(
+    async () => (await import('../../clients/moved-tax.service')).MovedTax,
+  );
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
@@ -137,6 +141,8 @@ export class EstimateSigning {
     await this.drop(former);
     void this.kept.drop(letter);
     await this.markConfirmed(estimate);
+    if (outcome === 'waiting' && estimate.tax.isAssumed)
+      await (await this.taxes()).noteSigned(estimate);
     if (outcome !== 'taken') {
       this.alert.destroy();
       this.alert.success(this.translate.instant('a.estimateConfirmed'));

@@ -1,5 +1,6 @@
 import { Service } from '@angular/core';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
+import type { TaxModel } from '../../company/configuration.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import type { UserModel } from '../../signin/user.model';
 import { DocumentStore } from './document-store.base';
@@ -21,6 +22,16 @@ export class FormattedLeadDocuments extends DocumentStore<
 
   constructor() {
     super('formattedLead');
+  }
+}
+
+/** Cache of the local taxes that came with leads, by the places where they apply. Null where there is none. */
+@Service()
+export class LocalTaxDocuments extends DocumentStore<{ id: string; tax: TaxModel | null }> {
+  protected override readonly limit = 300;
+
+  constructor() {
+    super('localTax');
   }
 }
 

@@ -30,6 +30,7 @@ export async function fetchLazyParts(): Promise<void> {
   await Promise.all([
     fetchFlags(),
     import('../../clients/moved-projects.service'),
+    import('../../clients/moved-tax.service'),
     import('../../clients/planned-visits.service'),
     import('../../clients/projects/project-menu-entries.service'),
     import('../../clients/projects/project-stages.service'),

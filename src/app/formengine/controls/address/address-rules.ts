@@ -67,8 +67,11 @@ export function lineOf(address?: GivenAddress | null): string {
   return place.every(Boolean) ? convertAddress(...place) : (address?.fullAddress ?? '');
 }
 
+/** Tells a place from all others. */
+export const placeKey = (address: GivenAddress) => String(placeOf(address));
+
 export const isSamePlace = (one: GivenAddress, other: GivenAddress) =>
-  String(placeOf(one)) === String(placeOf(other));
+  placeKey(one) === placeKey(other);
 
 /** Whether two names mean the same state, such as "ON" and "Ontario", or "QC" and "Québec". */
 function isSameState(one: string, other: string): boolean {

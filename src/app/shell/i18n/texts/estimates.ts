@@ -39,6 +39,7 @@ export const estimatesDictionary = {
   taxOptions: { en: 'Tax options', sp: 'Opciones de impuesto', fr: 'Options de taxe', ar: 'خيارات الضريبة' },
   taxIncluded: { en: 'Tax included', sp: 'Impuesto incluido', fr: 'Taxes incluses', ar: 'شامل الضريبة' },
   chooseTax: { en: 'Choose the tax', sp: 'Elija el impuesto', fr: 'Choisissez la taxe', ar: 'اختر الضريبة' },
+  localTaxUnknown: { en: 'The tax at this address is not known yet. The total may still change.', sp: 'Aún no se conoce el impuesto de esta dirección. El total todavía puede cambiar.', fr: "La taxe à cette adresse n'est pas encore connue. Le total peut encore changer.", ar: 'لم تُعرف ضريبة هذا العنوان بعد. قد يتغير الإجمالي.' },
   useLocalTax: { en: 'Use your local tax', sp: 'Usar el impuesto local', fr: 'Utiliser la taxe locale', ar: 'استخدام الضريبة المحلية' },
   scheme: { en: 'Scheme', sp: 'Plano', fr: 'Plan', ar: 'المخطط' },
   addCreditCard: { en: 'Add credit card', sp: 'Agregar tarjeta de crédito', fr: 'Ajouter une carte de crédit', ar: 'إضافة بطاقة ائتمان' },
