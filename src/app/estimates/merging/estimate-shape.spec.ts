@@ -2,15 +2,7 @@ import { type Choices, mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/queue/offline-request';
 import { listIn } from '../../offline/queue/save-body';
 import { clashText, type Words } from './clash-text';
-import {
-  briefSave,
-  closeSave,
-  estimateShape,
-  openSave,
-  totalOf,
-  withPlan,
-  withSavedCosts,
-} from './estimate-shape';
+import { briefSave, closeSave, estimateShape, openSave, totalOf, withPlan } from './estimate-shape';
 
 const line = (id: number, more: Payload = {}): Payload => ({
   ...{ id, service_name: `Line ${id}`, service_price: 100, quantity: 1, cost: 100 },
@@ -267,13 +259,4 @@ it('takes a first save that knew no contact yet for no choice of one', () => {
     const { saved, clashes } = merge([told, first], told, { ...told, lead_contact_id: 6 });
     expect([saved.lead_contact_id, clashes]).toEqual([6, []]);
   }
-});
-
-it('takes the company’s overhead rate, which the app fills in, for no colleague’s change', () => {
-  const save = (service_overhead_rate: number, service_price = 180): Payload => ({
-    estimates_service: [{ id: 1, service_time: 2, service_overhead_rate, service_price }],
-  });
-  const saved = withSavedCosts(save(12), listIn(save(0).estimates_service));
-  const [seen, mine, theirs] = [save(12), save(12, 200), saved].map((body) => openSave(body));
-  expect(mergeThree([seen], mine, theirs, estimateShape).clashes).toEqual([]);
 });

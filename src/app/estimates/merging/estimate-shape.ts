@@ -353,8 +353,6 @@ export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
     return {
       ...line,
       ...Object.fromEntries(names.map((name) => [name, known[name]])),
-      // 0 stands for the company's rate, which the app has filled in
-      service_overhead_rate: known.service_overhead_rate || line.service_overhead_rate,
       mhr_old: mhr,
       invoice_id: known.invoice_id,
       ...(!!contents && { bundles_services: listIn(contents).map(own) }),
