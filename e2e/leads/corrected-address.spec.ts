@@ -2,7 +2,6 @@ import type { Page } from '@playwright/test';
 import { addDays, today } from '../../server/core/clock.ts';
 import { Books } from '../clients/books.ts';
 import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
-import { changeConfiguration } from '../configuration.ts';
 import type { Task } from '../../server/estimatorhome/records.ts';
 import type { Estimate } from '../../server/estimates/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
@@ -494,9 +493,10 @@ test("who corrects a project's address is asked about the client's other project
 test("who corrects the town of a lead is asked about its estimate's local tax, and told once that is invoiced", async ({
   page,
   context,
+  appUrl,
   company,
 }) => {
-  await changeConfiguration(context, company, { autocomplete_restriction: 'us', auto_tax: 1 });
+  await company.changeSettings({ autocomplete_restriction: 'us', auto_tax: 1 });
   const office = await new Office(company.port, 'marcus.lind').signIn();
   const barre = { lead_address: '1 Main Street', lead_city: 'Barre', lead_state: 'VT' };
   await office.ask('/leads/update_lead', { lead_id: 20068, ...barre });
@@ -526,9 +526,22 @@ test("who corrects the town of a lead is asked about its estimate's local tax, a
   await answer(page, 'Yes');
   await expect.poll(tax).toBe(4);
 
+  // without network, the question waits until the correction is sent
+  await settled(page);
+  await goOffline(context, appUrl);
+  await page.locator('#leadMenu').click();
+  await choose(page, 'Edit');
+  await page.getByLabel('State').fill('VT');
+  await choose(page, 'Apply');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await goOnline(context);
+  await expect(page.getByText('At the present address')).toContainText('Sales tax (6%)');
+  await answer(page, 'Yes');
+  await expect.poll(tax).toBe(6);
+
   await (await Books.open(company.port, 20068)).addInvoice();
   await page.locator('#leadMenu').click();
-  await correct(page, '1 Main Street, Barre, VT');
-  await expectTold(page, `${told} (6%)`);
-  expect(await tax()).toBe(4);
+  await correct(page, '1 Main Street, Toledo, OH');
+  await expectTold(page, `${told} (5.75%)`);
+  expect(await tax()).toBe(6);
 });

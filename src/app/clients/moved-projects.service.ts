@@ -58,7 +58,7 @@ export class MovedProjects {
 
   /**
    * Asks about what colleagues have made for a client at the former address while the correction waited for the network. Olivia
-   * corrects it on site, and Marcus books a visit in the office before he can know. Then it asks about signed taxes.
+   * corrects it on site, and Marcus books a visit in the office before he can know. Then it asks about local taxes.
    */
   async followSent(): Promise<void> {
     await this.waiting.follow();

@@ -2,29 +2,34 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { READING_TIME } from '../core/alert/alert.model';
 import { AlertService } from '../core/alert/alert.service';
+import { areIdsEqual } from '../core/records';
 import { questionAbout } from '../core/text';
 import { ConfigService } from '../company/config.service';
 import type { EstimateModel, RawEstimate } from '../company/models/estimate.model';
 import type { LeadModel } from '../company/models/lead.model';
 import { UxService } from '../company/ux.service';
-import { EstimatePricing } from '../estimates/pricing/estimate-pricing.service';
+import { EstimatePricing, type TaxAddress } from '../estimates/pricing/estimate-pricing.service';
 import { taxAtAddress } from '../estimates/pricing/tax-at-address';
 import { SignedTotalService } from '../estimates/saving/signed-total.service';
 import { type GivenAddress, isSamePlace } from '../formengine/controls/address/address-rules';
 import { LeadService } from '../leads/lead.service';
 import { AfterSending } from '../offline/after-sending.store';
 import { AskService, isUnclear } from '../offline/ask.service';
+import { isProjectSave } from '../offline/queue/offline-request';
 import { ClientService } from './client.service';
 import { ProjectMenuEntries } from './projects/project-menu-entries.service';
 
-/** An estimate that the client has signed with the usual tax, while nobody could name the local one. */
-interface SignedTax {
+/** An estimate that may need another tax once its lead's corrected address, or its signature, has been sent. */
+interface NotedTax {
   leadId: number;
   clientId: number;
-  value: number;
+  /** The address before the correction. */
+  former?: TaxAddress;
+  /** The tax in percent that the client has signed while nobody could name the local one. */
+  signed?: number;
 }
 
-const KEY = 'signed_taxes';
+const KEY = 'moved_taxes';
 
 /**
  * Looks after the local tax of a saved estimate: when the address of its lead is corrected, and when the client has signed before
@@ -42,40 +47,43 @@ export class MovedTax {
   private readonly signedTotal = inject(SignedTotalService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
-  private readonly signed = new AfterSending<SignedTax>(
+  private readonly waiting = new AfterSending<NotedTax>(
     KEY,
-    ({ list, body }, { leadId }) => list === 'estimatesConfirmed' && body.lead_id === leadId,
-    (signed) => this.askForSigned(signed),
+    ({ list, path, body }, { leadId }) =>
+      areIdsEqual(body.lead_id, leadId) &&
+      (list === 'estimatesConfirmed' || path === '/leads/update_lead' || isProjectSave(path)),
+    (noted) => this.askFor(noted),
   );
+
+  /**
+   * Asks whether the estimate gets the tax of the lead's new address, if it has that of the `former` one. Olivia corrects the town,
+   * and the client would be billed the tax of the wrong one. What is invoiced keeps its tax, and the user is told. Without network,
+   * this waits until the correction is sent.
+   */
+  async follow(leadId: number, former: GivenAddress, clientId: number): Promise<void> {
+    if (!this.pricing.hasLocalTaxes()) return;
+    const { address, city, zip, country, state } = former;
+    await this.waiting.note({ leadId, clientId, former: { address, city, zip, country, state } });
+    await this.followSent();
+  }
 
   /** Notes an estimate whose signature waits for the network. Once the server has that, the user is asked about the tax. */
   async noteSigned({ lead, client, tax }: EstimateModel): Promise<void> {
     if (!lead || !client) return;
-    await this.signed.note({ leadId: lead._id, clientId: client._id, value: tax.value });
+    await this.waiting.note({ leadId: lead._id, clientId: client._id, signed: tax.value });
   }
 
-  /** Asks about signatures that have been sent. */
+  /** Asks about corrections and signatures that have been sent. */
   followSent(): Promise<void> {
-    return this.signed.follow();
+    return this.waiting.follow();
   }
 
   /** False if the server doesn't say now which tax applies. */
-  private async askForSigned({ leadId, clientId, value }: SignedTax): Promise<boolean> {
+  private async askFor({ leadId, clientId, former, signed }: NotedTax): Promise<boolean> {
     const lead = await this.leads.fetch(leadId);
-    return !lead || this.offer(lead, clientId, value);
-  }
-
-  /**
-   * Asks whether the estimate gets the tax of the lead's new address, if it has that of the `former` one. Olivia corrects the town,
-   * and the client would be billed the tax of the wrong one. What is invoiced keeps its tax, and the user is told.
-   */
-  async follow(leadId: number, former: GivenAddress, clientId: number): Promise<void> {
-    if (!this.pricing.hasLocalTaxes()) return;
-    const lead = await this.leads.fetch(leadId);
-    if (!lead?.estimate?._id || isSamePlace(lead, former)) return;
-    const { address, city, zip, country, state } = former;
-    const before = await this.pricing.getLocalTax({ address, city, zip, country, state });
-    if (before) await this.offer(lead, clientId, before.value);
+    if (!lead?.estimate?._id || (former && isSamePlace(lead, former))) return true;
+    const before = former ? (await this.pricing.getLocalTax(former))?.value : signed;
+    return before === undefined || this.offer(lead, clientId, before);
   }
 
   /** Offers the tax of the lead's address for an estimate that has a tax of `before` percent. False without an answer. */

@@ -44,7 +44,7 @@ const DATA_KEYS: Table = [
   ['draft', /^typed_/, /^form\.data\S+ /, /^(chatsWithDraftIds|chat_\d+_data) /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
   ['session', 'formio_config', 'recent_changes', 'records_access', 'moved_clients'],
-  ['session', 'editor_address', 'corrected_clock_outs', 'signed_taxes'],
+  ['session', 'editor_address', 'corrected_clock_outs', 'moved_taxes'],
 ];
 
 /**
