@@ -81,6 +81,7 @@ const primary = (id: number) => held(`/contacts/update/${id}`, { cc_client_id: 1
 const expenses = (user_id: number) =>
   held('/jobs/save_expenses/-1', { team_id: 3, user_id, date: '2026-12-01' });
 const timer = queued('/tracker/timer', {});
+const clock = (kind: string) => queued('/tracker/timer', { [kind]: '2026-12-01T07:00:00' });
 const event = { id: 1796567460000, team_id: 7, wo_id: 60001 };
 const planned = (body: Payload[]) => held('/schedule/event/update', body as never);
 const visitMail = (jobId: number) =>
@@ -308,10 +309,14 @@ describe('the order of a replay', () => {
     expect(waitsFor.slice(3)).toEqual([[], [0, 3], [4, 2]]);
   });
 
-  it('lets the right expenses follow refused ones', () => {
-    const [refused, right] = entries([expenses(7), expenses(7)]);
+  it.each([
+    ['the right expenses follow refused ones', expenses(7), expenses(7), true],
+    ['a clock-in follow a refused clock-out', clock('logout'), clock('login'), true],
+    ['no clock-out follow its refused clock-in', clock('login'), clock('logout'), false],
+  ])('lets %s', (_, first, next, isFree) => {
+    const [refused, later] = entries([first, next]);
     refused.note.refusal = '';
-    expect(plan({ entries: [refused, right], ids: {} })[1].waitsFor).toEqual([]);
+    expect(!plan({ entries: [refused, later], ids: {} })[1].waitsFor.length).toBe(isFree);
   });
 
   it('lets an estimate be saved after its signature was refused, but not while that waits', () => {

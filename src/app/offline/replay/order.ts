@@ -255,9 +255,11 @@ function heldBackBy(entry: Entry, subjects: string[]): string[] {
   const hasNoEffect = entry.list === 'post_requests' && deedOf(entry) === 'makes';
   if (hasNoEffect || entry.list === 'estimatesConfirmed') return [];
   // After refused working times or expenses the user enters the right ones. A crew's day goes on without a job that
-  // couldn't be moved, and a job's other lines go on without the one whose status was refused.
+  // couldn't be moved, and a job's other lines go on without the one whose status was refused. Who can't be clocked out, as
+  // a colleague has deleted that time, can clock in again.
   const ofLine = entry.path === LINE_STATUS ? ['job', 'estimate'] : [];
-  const free = ['team', 'times', 'expenses', ...ofLine];
+  const ofClock = entry.body.logout && !entry.body.login ? ['clock'] : [];
+  const free = ['team', 'times', 'expenses', ...ofLine, ...ofClock];
   return changed.filter((subject) => !free.includes(kindOf(subject)));
 }
 
