@@ -7,33 +7,39 @@ import { ForgottenClockOuts } from './forgotten-clock-outs.service';
 
 const [DAY, NEXT_DAY] = ['2025-03-18', '2025-03-19'];
 
+const amir = { id: 8, name: 'Amir' };
+
+/** The crew of a day on which Amir has these times, led by the user, who has the id 7. */
+const crewOf = (times: object[], leader = 7) => ({
+  status: true,
+  data: { team: { team_leader_user_id: leader }, members: [{ id: 8, times }] },
+});
+
 it.each([
-  [undefined, '00:00', 'a.countsUntilMidnight'],
-  ['07:00', '00:00', 'a.countsUntilMidnight'],
-  ['07:00', '16:00', undefined],
-  ['07:00', undefined, 'a.checkHoursOfDay'], // the member was in another crew
+  ['00:00', undefined, 7, 'a.countsUntilMidnight'],
+  ['00:00', '07:00', 7, 'a.countsUntilMidnight'],
+  ['16:00', undefined, 7, undefined],
+  ['00:00', undefined, 9, 'a.checkHoursOfDay'],
+  [undefined, undefined, 9, 'a.checkHoursOfDay'],
 ])(
-  'who deletes or corrects a time since midnight is told if the day before may last until then: %s, %s',
-  async (start, logout, message) => {
+  'who deletes or corrects a time since midnight is told if the day before lasts until then: %s, %s, led by %s',
+  async (logout, start, leader, message) => {
     localStorage.clear();
     const server = startApp(signedIn(tokenOf(), { id: 7 }));
     const tell = vi.spyOn(TestBed.inject(AlertService), 'warning').mockReturnValue();
     const before = { login: '00:00', logout: '', login_id: 42 };
-    const [member, end] = [{ id: 8, name: 'Amir' }, start ? '15:30' : ''];
-    const correction = { member, date: NEXT_DAY, before, start, end };
+    const correction = { member: amir, date: NEXT_DAY, before, start, end: start ? '15:30' : '' };
     const following = TestBed.inject(ForgottenClockOuts).follow(correction, 'taken');
-    const times = [{ login: '07:00', logout, login_id: 41 }];
-    const members = logout ? [{ id: 8, times }] : [];
+    const crew = logout && crewOf([{ login: '07:00', logout, login_id: 41 }], leader);
     await vi.waitFor(() =>
       server
         .expectOne(`${COMPANY}/jobs/dashboard/${DAY}`)
-        .flush({ status: true, data: { members } }),
+        .flush(crew || { status: true, data: [] }),
     );
     await following;
-    const texts = tell.mock.calls.map(([alert]) =>
-      (alert as AlertOptions).text?.split('\n').at(-1),
-    );
-    expect(texts.filter((text) => text !== 'a.memberClockedOut')).toEqual(message ? [message] : []);
+    const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+    const ofDay = texts.filter((text) => !text?.includes('a.memberClockedOut'));
+    expect(ofDay).toEqual(message ? [expect.stringContaining(message)] : []);
   },
 );
 
@@ -51,18 +57,13 @@ it.each([
     const before = { login: '07:00', logout: '00:00', login_id: 41 };
     const doc = { member: 8, date: DAY, data: { ...before, logout } };
     await work.edit('post_requests', () => [{ item: { url: SAVE_TIME, doc }, note: {} }]);
-    const member = { id: 8, name: 'Amir' };
-    const first = { member, date: DAY, before, end: questions ? '23:59' : '16:00' };
+    const first = { member: amir, date: DAY, before, end: questions ? '23:59' : '16:00' };
     await forgotten.follow(first, 'waiting');
     await work.edit('post_requests', () => []);
 
     const end = forgotten.followSent();
     const answer = (date: string, time: object) =>
-      vi.waitFor(() =>
-        server
-          .expectOne(`${COMPANY}/jobs/dashboard/${date}`)
-          .flush({ status: true, data: { members: [{ id: 8, times: [time] }] } }),
-      );
+      vi.waitFor(() => server.expectOne(`${COMPANY}/jobs/dashboard/${date}`).flush(crewOf([time])));
     await answer(DAY, { ...before, logout });
     await answer(NEXT_DAY, { login: '00:00', logout: '07:00', login_id: 42 });
     await end;
@@ -70,21 +71,46 @@ it.each([
   },
 );
 
-it('says that the user cannot see what a corrected end has left, as the member is in another crew on the next day', async () => {
+it('after a day without a crew, the user is asked about the part of the night that they can delete, and told of the rest', async () => {
   localStorage.clear();
   const server = startApp(signedIn(tokenOf(), { id: 7 }));
-  const tell = vi.spyOn(TestBed.inject(AlertService), 'warning').mockReturnValue();
+  const alert = TestBed.inject(AlertService);
+  const tell = vi.spyOn(alert, 'warning').mockReturnValue();
+  const ask = vi.spyOn(alert, 'confirm').mockResolvedValue(false);
   const before = { login: '07:00', logout: '00:00', login_id: 41 };
-  const correction = { member: { id: 8, name: 'Amir' }, date: DAY, before, end: '16:00' };
+  const correction = { member: amir, date: DAY, before, end: '16:00' };
   const end = TestBed.inject(ForgottenClockOuts).follow(correction, 'taken');
   const done = vi.fn();
   void end.then(done);
+  const night = crewOf([{ login: '00:00', logout: '06:50', login_id: 42 }]);
   await vi.waitFor(() => {
     for (const request of server.match(({ url }) => url.includes('/jobs/dashboard/')))
-      request.flush({ status: true, data: [] });
+      request.flush(request.request.url.endsWith(NEXT_DAY) ? { status: true, data: [] } : night);
     expect(done).toHaveBeenCalled();
   });
+  expect(ask).toHaveBeenCalledOnce();
   expect(tell).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ text: expect.stringContaining('Amir') }),
+    expect.objectContaining({ text: expect.stringContaining('a.checkHoursOfDay') }),
+  );
+});
+
+it('who has deleted a night without network is told of the day before also when the member is back at work', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const tell = vi.spyOn(TestBed.inject(AlertService), 'warning').mockReturnValue();
+  const before = { login: '00:00', logout: '', login_id: 42 };
+  const forgotten = TestBed.inject(ForgottenClockOuts);
+  void forgotten.follow({ member: amir, date: NEXT_DAY, before, end: '' }, 'waiting');
+  const times: Record<string, object> = {
+    [DAY]: { login: '07:00', logout: '00:00', login_id: 41 },
+    [NEXT_DAY]: { login: '07:00', logout: '', login_id: 43 },
+  };
+  await vi.waitFor(() => {
+    for (const request of server.match(({ url }) => url.includes('/jobs/dashboard/')))
+      request.flush(crewOf([times[request.request.url.split('/').at(-1)!]]));
+    expect(tell).toHaveBeenCalled();
+  });
+  expect(tell).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ text: expect.stringContaining('a.countsUntilMidnight') }),
   );
 });

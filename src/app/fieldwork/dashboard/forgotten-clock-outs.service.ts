@@ -11,7 +11,7 @@ import { ConfigService } from '../../company/config.service';
 import { UserService } from '../../signin/user.service';
 import { addDays, wallClock } from '../tracker/tracker.model';
 import { changedTime, type CrewMember, type TimeEntry } from './dashboard.model';
-import { FwDashboardService } from './fw-dashboard.service';
+import { FwDashboardService, type TimesOfDay } from './fw-dashboard.service';
 
 /** A member's time entry that the user has changed or deleted. */
 interface Correction {
@@ -33,6 +33,10 @@ const KEY = 'corrected_clock_outs';
 
 /** The latest end that can be entered for a day, after which work may go on past midnight. */
 const LAST_MINUTE = '23:59';
+
+/** What still counts on a day of a night that is over. */
+const nightIn = ({ times }: TimesOfDay) =>
+  times?.find(({ login, logout }) => login === '00:00' && logout);
 
 /** Whether a time has lost its beginning at midnight, up to which the day before may still count. */
 const isCutOff = ({ before, start }: Correction) => before.login === '00:00' && start !== '00:00';
@@ -74,60 +78,67 @@ export class ForgottenClockOuts {
   /** False if the server doesn't answer now. */
   private async checkSent(correction: NotedCorrection): Promise<boolean> {
     const { member, date, before } = correction;
-    const times = await this.crew.timesOn(date, member.id);
-    if (!times) return times === null;
-    // the user has given the correction up, or the member has clocked in again
-    const hasNoEnd = times.some(({ logout }) => logout === before.logout);
+    const seen = await this.crew.timesOn(date, member.id);
+    if (!seen?.times) return !!seen;
+    const { times } = seen;
+    // the member has clocked in again, and needn't be told to
+    const isBack = times.some(({ login_id, logout }) => !logout && login_id !== before.login_id);
+    // the user has given the correction up
+    const hasNoEnd = !isBack && times.some(({ logout }) => logout === before.logout);
     // the end may have been corrected once more while it waited
     const end = times.find(({ login_id }) => login_id === before.login_id)?.logout;
-    return hasNoEnd || this.checkDaysAfter({ ...correction, end: end ?? correction.end });
+    return hasNoEnd || this.checkDaysAfter({ ...correction, end: end ?? correction.end }, isBack);
   }
 
   /** False if the server doesn't answer now. */
-  private async checkDaysAfter(correction: NotedCorrection): Promise<boolean> {
+  private async checkDaysAfter(correction: NotedCorrection, isBack = false): Promise<boolean> {
     const { member, date, before, end, wasClockedOut } = correction;
-    if (isCutOff(correction) && !(await this.checkDayBefore(correction))) return false;
+    if (isCutOff(correction) && !(await this.checkDayBefore(member, addDays(date, -1))))
+      return false;
     if (before.logout !== '00:00') {
       // today's part of a night without an end includes the morning, when the member may have come to work
-      if (!before.logout && !end) this.tellClockedOut(member);
+      if (!before.logout && !end && !isBack) this.tellClockedOut(member);
       return true;
     }
     const [next, today] = [addDays(date, 1), this.today()];
-    const times = await this.crew.timesOn(next, member.id);
-    if (times === undefined) return false;
-    const rest = times?.find(({ login, logout }) => login === '00:00' && logout);
-    if (rest) {
-      // otherwise the night was worked
-      if (end !== LAST_MINUTE) await this.askForNight(member, next, rest);
+    const seen = await this.crew.timesOn(next, member.id);
+    if (!seen) return false;
+    const hasWorkedOn = end === LAST_MINUTE;
+    if (nightIn(seen)) {
+      if (!hasWorkedOn) await this.askForNight(member, next, seen);
       return true;
     }
-    const timesToday = next === today ? times : await this.crew.timesOn(today, member.id);
-    if (timesToday === undefined) return false;
-    if (!wasClockedOut && timesToday?.length === 0) this.tellClockedOut(member);
-    else if (times === null && end !== LAST_MINUTE) this.tellUnseen(member, next);
+    const seenToday = next === today ? seen : await this.crew.timesOn(today, member.id);
+    if (!seenToday) return false;
+    if (!wasClockedOut && seenToday.times?.length === 0) this.tellClockedOut(member);
+    else if (!seen.times && !hasWorkedOn) {
+      // Amir forgot to clock out on Friday: on Monday the user can delete that day's part, but not the weekend's
+      await this.askForNight(member, today, seenToday);
+      this.tellToCheck(member, next);
+    }
     return true;
   }
 
-  /** Tells that the user can't see what the correction has left on another day, as the member wasn't in their crew. */
-  private tellUnseen({ name }: Correction['member'], date: Day): void {
-    const text = this.translate.instant('a.checkHoursOfDay');
+  /** Tells that too much may count on a day whose times the user can't correct. */
+  private tellToCheck({ name }: Correction['member'], date: Day): void {
     const day = formatDate(this.config, date, 'date');
-    this.alert.warning(readable(questionAbout(text, name, day)));
+    const text = questionAbout(this.translate.instant('a.checkHoursOfDay'), name, day);
+    // the day after the corrected one may be the day before a deleted one
+    this.alert.warning({ ...readable(text), unique: text });
   }
 
   /**
    * Says if a day still counts until midnight. Diego forgot to clock out on Monday, and only corrects the time that he sees on
    * Tuesday. False if the server doesn't answer now.
    */
-  private async checkDayBefore({ member, date, before }: Correction): Promise<boolean> {
-    const day = addDays(date, -1);
-    const times = await this.crew.timesOn(day, member.id);
-    const last = times?.find(({ logout }) => logout === '00:00');
-    if (last)
-      this.alert.warning(readable(this.textAbout('a.countsUntilMidnight', member, day, last)));
-    // another leader has corrected that day already if the night had an end
-    if (times === null && !before.logout) this.tellUnseen(member, day);
-    return times !== undefined;
+  private async checkDayBefore(member: Correction['member'], date: Day): Promise<boolean> {
+    const seen = await this.crew.timesOn(date, member.id);
+    if (!seen) return false;
+    const last = seen.times?.find(({ logout }) => logout === '00:00');
+    if (!seen.times || (last && !seen.canCorrect)) this.tellToCheck(member, date);
+    else if (last)
+      this.alert.warning(readable(this.textAbout('a.countsUntilMidnight', member, date, last)));
+    return true;
   }
 
   private textAbout(key: string, { name }: Correction['member'], date: Day, time: TimeEntry) {
@@ -138,8 +149,13 @@ export class ForgottenClockOuts {
     return questionAbout(this.translate.instant(key), name, `${day}, ${from} - ${to}`);
   }
 
-  /** Asks whether the time after midnight, which still counts, is to be deleted. */
-  private async askForNight(member: Correction['member'], date: Day, rest: TimeEntry) {
+  /** Asks whether the time after midnight, if it still counts, is to be deleted. */
+  private async askForNight(member: Correction['member'], date: Day, seen: TimesOfDay) {
+    const rest = nightIn(seen);
+    if (!rest) return;
+    // users may delete times of their own on any day
+    if (!seen.canCorrect && member.id !== this.users.UserId())
+      return this.tellToCheck(member, date);
     const text = this.textAbout('a.deleteTimeAfterMidnight', member, date, rest);
     const isWrong = await this.alert.confirm(text, { class: '_danger' }, undefined, READING_TIME);
     if (!isWrong) return;

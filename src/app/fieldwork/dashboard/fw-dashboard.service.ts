@@ -21,6 +21,7 @@ import {
   type FwDashboardData,
   getDefaultFwDashboardData,
   isCrewChange,
+  isLeader,
   type MemberExpenses,
   SAVE_EXPENSES,
   SAVE_TIME,
@@ -37,6 +38,14 @@ interface Change extends Call<ComparedPath> {
   key?: string;
   /** The values that the user saw, if they may be changed on another device too. */
   seen?: Payload;
+}
+
+/** A member's times on a day. */
+export interface TimesOfDay {
+  /** Null if the member wasn't in the user's crew. */
+  times: TimeEntry[] | null;
+  /** Whether the user can correct them: they led the crew, and the day isn't paid. */
+  canCorrect: boolean;
 }
 
 /**
@@ -191,11 +200,13 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return isNew && time.login === login && time.logout === logout;
   }
 
-  /** A member's times on any day, from the server; undefined without its answer, null if the member wasn't in the user's crew. */
-  async timesOn(date: Day, memberId: number): Promise<TimeEntry[] | null | undefined> {
+  /** A member's times on any day, from the server; undefined without its answer. */
+  async timesOn(date: Day, memberId: number): Promise<TimesOfDay | undefined> {
     const { data, failure } = await this.ask.get(`/jobs/dashboard/${date}`);
     if (failure) return undefined;
-    return toFwDashboardData(data, date).members.find(({ id }) => id === memberId)?.times ?? null;
+    const day = toFwDashboardData(data, date);
+    const times = day.members.find(({ id }) => id === memberId)?.times ?? null;
+    return { times, canCorrect: isLeader(day, this.users.UserId()) && !day.lock };
   }
 
   /**

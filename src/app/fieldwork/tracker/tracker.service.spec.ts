@@ -8,6 +8,7 @@ import { PlatformService } from '../../core/platform.service';
 import { GpsService } from '../../maps/gps.service';
 import { PositionReportingService } from '../../maps/position-reporting.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
+import { LastingAlertsService } from '../../offline/lasting-alerts.service';
 import type { Note, Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
@@ -454,6 +455,14 @@ describe('TrackerService', () => {
       await answer(corrected);
       const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
       expect(texts.filter((text) => text?.includes('2025-03-19'))).toHaveLength(told);
+      const isUnread = () =>
+        !!TestBed.inject(LastingAlertsService).unread('night after correction');
+      expect(isUnread()).toBe(!!told);
+
+      corrected.days['2025-03-19'].worked_start = '06:52:00'; // the night has been deleted
+      await comeToFront();
+      await answer(corrected);
+      expect(isUnread()).toBe(false);
     },
   );
 

@@ -545,7 +545,7 @@ export class TrackerService {
       this.translate.instant(one),
     );
     const text = `${counts} ${formatDate(this.config, time, mode)}. ${ifWrong}`;
-    this.lastingAlerts.show({ type: 'warning', text, unique, timeout: 0 });
+    this.lastingAlerts.show({ type: 'warning', text, unique, timeout: 0, about: time });
   }
 
   /** The end that counts for a clock-out within a day. It is unknown for a day on which the user wasn't in a crew. */
@@ -602,6 +602,10 @@ export class TrackerService {
     const night = known && nightAfterCorrection(known, data);
     if (night && addDays(night, -1) !== this.dayCorrectedByUser)
       this.tellWhatCounts('a.nightStillCounts', night, 'date', NIGHT);
+    const toldOf = this.lastingAlerts.unread(NIGHT)?.about as Day | undefined;
+    const start = toldOf && data.days[toldOf]?.worked_start;
+    // that time has been deleted since
+    if (start !== undefined && start !== '00:00:00') this.lastingAlerts.close(NIGHT);
     const end = this.takenEnd;
     this.takenEnd = undefined;
     // a correction had ended the work before, and this device didn't know
