@@ -651,6 +651,21 @@ describe('TrackerService', () => {
     },
   );
 
+  it('tells that yesterday lasted until midnight, until its end has been corrected', async () => {
+    await start(night);
+    await clockWithoutNetwork('stop');
+    const data = trackerData();
+    Object.assign(data.days['2025-03-19'], { worked_start: '', worked_end: '' });
+    data.days['2025-03-18'].worked_end = '00:00:00';
+    await answer(data);
+    const isUnread = () => !!TestBed.inject(LastingAlertsService).unread('tracker');
+    expect(isUnread()).toBe(true);
+    data.days['2025-03-18'].worked_end = '15:30:00';
+    await comeToFront();
+    await answer(data);
+    expect(isUnread()).toBe(false);
+  });
+
   it.each([
     ['ends no work of today', '07:31:01', '07:30', '2025-03-18 15:30'],
     ["isn't the end that the leader has entered", '07:00:00', '07:15', '2025-03-19 07:15'],

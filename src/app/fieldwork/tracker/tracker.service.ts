@@ -55,6 +55,8 @@ import {
 
 /** The message that a correction has clocked the user out. It goes once they have clocked in again. */
 const CORRECTED = 'clocked out by correction';
+/** All other messages about the user's time: each takes the place of the one before. */
+const TIME = 'tracker';
 /** The message that the time after midnight still counts. */
 const NIGHT = 'night after correction';
 
@@ -392,7 +394,7 @@ export class TrackerService {
     if (this.lacksPosition()) await this.gps.requestPermission();
     if (!this.lacksPosition()) return true;
     const text = kind === 'in' ? 'a.startTrackerWhenLocation' : 'a.toClockOutTurnGpsData';
-    this.alert.warning({ text: this.translate.instant(text), unique: 'tracker' });
+    this.alert.warning({ text: this.translate.instant(text), unique: TIME });
     return false;
   }
 
@@ -540,7 +542,7 @@ export class TrackerService {
   }
 
   /** Tells which time counts. It stays, as the user may look at the phone later. */
-  private tellWhatCounts(key: string, time: string, mode?: 'date', unique = 'tracker'): void {
+  private tellWhatCounts(key: string, time: string, mode?: 'date', unique = TIME): void {
     const [counts, ifWrong] = [key, 'a.callIfWrong'].map((one): string =>
       this.translate.instant(one),
     );
@@ -578,7 +580,7 @@ export class TrackerService {
   private tellSince(since: string): void {
     this.alert.info({
       text: `${this.translate.instant('a.clockedInSince')} ${since}`,
-      unique: 'tracker',
+      unique: TIME,
       timeout: TIME_TO_READ,
     });
   }
@@ -602,15 +604,23 @@ export class TrackerService {
     const night = known && nightAfterCorrection(known, data);
     if (night && addDays(night, -1) !== this.dayCorrectedByUser)
       this.tellWhatCounts('a.nightStillCounts', night, 'date', NIGHT);
-    const toldOf = this.lastingAlerts.unread(NIGHT)?.about as Day | undefined;
-    const start = toldOf && data.days[toldOf]?.worked_start;
-    // that time has been deleted since
-    if (start !== undefined && start !== '00:00:00') this.lastingAlerts.close(NIGHT);
+    this.closeCorrected(data.days);
     const end = this.takenEnd;
     this.takenEnd = undefined;
     // a correction had ended the work before, and this device didn't know
     if (end && !this.today().login_time) void this.tellEnd(end);
     return true;
+  }
+
+  /** Closes the alerts about a night that counted as worked, once it has been corrected. */
+  private closeCorrected(days: TrackerData['days']): void {
+    const timeOf = (alert: string) => (this.lastingAlerts.unread(alert)?.about as string) ?? '';
+    const isCorrected = (time?: string) => time !== undefined && time !== '00:00:00';
+    if (isCorrected(days[timeOf(NIGHT)]?.worked_start)) this.lastingAlerts.close(NIGHT);
+    const [day, end = ''] = timeOf(TIME).split(' ');
+    const lastedUntilMidnight = end.startsWith('00:00');
+    if (lastedUntilMidnight && isCorrected(days[addDays(day, -1)]?.worked_end))
+      this.lastingAlerts.close(TIME);
   }
 
   /** Tells a user who may be at work that they have been clocked out. It stays, as the phone may be in a pocket. */
