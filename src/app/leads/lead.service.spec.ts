@@ -240,6 +240,15 @@ describe('LeadService', () => {
     const declined = { ...worded('Two ashes'), status: { lead_status_id: 4 } };
     await answer(`/leads/fetch/${lead.id}`, { data: { lead: declined } });
     await vi.waitFor(async () => expect((await profile())?.leads?.[0].statusId).toBe(4));
+    // or has deleted it
+    void leads.load(true);
+    await answer('/leads/list/1', listOf({ ...worded('Two ashes'), latitude: 43, status }));
+    await vi.waitFor(async () => expect((await profile())?.leads?.[0].statusId).toBe(5));
+    void leads.load(true);
+    await answer('/leads/list/1', listOf());
+    await answer(`/leads/fetch/${lead.id}`, { status: false });
+    await vi.waitFor(async () => expect((await profile())?.leads).toEqual([]));
+    expect(await project()).toBeUndefined();
   });
 
   it('has the new address of a lead in every cache', async () => {

@@ -576,15 +576,27 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     ]);
     // the list has no more than the number and the status of an estimate
     await this.renewCopies(changed.map(({ lead: { estimate: _, ...lead } }) => lead));
-    for (const { _id } of gone) {
+    for (const { _id, clientId } of gone) {
       await whenUserPauses();
-      await this.fetch(_id, false);
+      if (!(await this.fetch(_id, false))) await this.forget(_id, clientId ?? 0);
     }
   }
 
+  /** Removes all copies of a lead that a colleague has deleted. */
+  private async forget(id: number, clientId: number): Promise<void> {
+    await Promise.all([
+      this.dropCached([id]),
+      this.projects.remove(id),
+      this.clientDetails.change(clientId, (client) => ({
+        ...client,
+        leads: client.leads?.filter(({ _id }) => _id !== id),
+      })),
+    ]);
+  }
+
   /**
-   * The cached leads that the list's first page should have, and lacks: a colleague has estimated or declined them. Their other
-   * copies, such as those with their client, would stay new without network.
+   * The cached leads that the list's first page should have, and lacks: a colleague has estimated, declined or deleted them. Their
+   * other copies, such as those with their client, would stay new without network.
    */
   private async missingIn(leads: LeadModel[], isAll: boolean): Promise<LeadModel[]> {
     // the device doesn't know the brand of a lead
