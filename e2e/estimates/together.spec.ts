@@ -688,6 +688,7 @@ test('two people draft for one lead: the second one adds to what the first has s
   const marcus = await atDesk(company);
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);
+  await addLine(page, 'Stump grinding', '120');
   await page.getByRole('button', { name: 'Bundle', exact: true }).click();
   await page.getByRole('dialog').getByText('Bed clean-up', { exact: true }).click();
   await page.getByLabel('Crew notes').fill('Beware of the dog');
@@ -717,10 +718,16 @@ test('two people draft for one lead: the second one adds to what the first has s
   await expect(lines).toContainText(/Pruning.*Bed clean-up/s);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
 
+  await page.locator('#estimateLineMenu1').click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await answer(page, 'Yes');
+  await expect(page.locator('estimate-line')).not.toContainText(['Stump grinding']);
+
   // it isn't saved yet, and waits among the drafts
   await page.goto('/estimator/estimate/drafts');
   await page.getByText('Orchard Street Dental').click();
   await expect(lines).toContainText(/Pruning.*Bed clean-up/s);
+  await expect(lines).not.toContainText('Stump grinding');
   await expect(button).toHaveText('Update & Send');
   await save(page);
   await expect.poll(() => company.outbox()).toHaveLength(1);
@@ -1516,10 +1523,12 @@ for (const isSaved of [false, true])
     // the draft is older than the estimate
     await page.clock.install({ time: Date.now() - 10 * 60_000 });
     await beginEstimate(page);
+    await addLine(page, 'Stump grinding', '120');
     await notes.fill('Gate code 1234');
     await chooseGst(page);
     const told = { estimate_crew_notes: 'Gate code 1234', estimate_tax_value: 5 };
-    await expect.poll(() => readDraft(laptop)).toMatchObject(told);
+    const drafted = { ...told, estimates_service: [{}, {}] };
+    await expect.poll(() => readDraft(laptop)).toMatchObject(drafted);
     const chosen = { estimate_brand_id: 2, tags: [{ name: 'Hedge' }] };
     await laptop.ask('/estimates/setEstimateDraftField', { ...LEAD, ...chosen });
     await page.reload();
@@ -1534,7 +1543,8 @@ for (const isSaved of [false, true])
     const tax = { estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 };
     const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
       ...{ ...LEAD, ...corrected, ...tax, lead_tags: [] },
-      estimates_service: (await readDraft(laptop)).estimates_service,
+      // without the stump
+      estimates_service: (await readDraft(laptop)).estimates_service.slice(0, 1),
     });
     await goOnline(context);
     if (isSaved) await correctRefused(page);

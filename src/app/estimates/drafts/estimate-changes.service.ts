@@ -27,6 +27,8 @@ interface Opening {
   versions?: Payload[];
   /** Mark of the queued save that the user began with; "" when none was queued. */
   shown?: string;
+  /** The lines that were added from the user's draft, by their `tempId`s. */
+  added?: Set<unknown>;
   /** Whether a crew adds work to the estimate. */
   isJob: boolean;
   /** The drawing that the device holds for the server, so that leaving the estimate doesn't lose it. */
@@ -47,6 +49,8 @@ export interface KeptChanges {
   messages?: ChosenMessages;
   /** What the user knew of the draft that other devices have gone on with, if the estimate waits for the network. */
   drafted?: Progress;
+  /** `tempId`s of the lines that were added from the user's draft. Those that `save` lacks were deleted since. */
+  added?: unknown[];
 }
 
 /** Milliseconds from a change of a saved estimate until it is written to the device. */
@@ -87,6 +91,11 @@ export class EstimateChanges {
   /** The estimate as the user has opened it, without their changes. */
   beforeOf(estimate: WorkingEstimate): WorkingEstimate | undefined {
     return this.openings.get(estimate)?.before;
+  }
+
+  /** The `tempId`s of the lines that were added from the user's draft, also before a restart of the app. */
+  addedTo(estimate: WorkingEstimate): Set<unknown> | undefined {
+    return this.openings.get(estimate)?.added;
   }
 
   /** Stops counting the estimate's present drawing as an unsaved change, because the device holds it for the server. */
@@ -223,7 +232,13 @@ export class EstimateChanges {
     // those in the queue may have been sent when the app starts again
     const messages = this.hasQueuedMessages(estimate) ? undefined : messagesOf(estimate);
     const drafted = this.joining.savedDrafts.get(estimate);
-    const changes: KeptChanges = { save, seen, messages, drafted };
+    const changes: KeptChanges = {
+      save,
+      seen,
+      messages,
+      drafted,
+      added: [...(opening.added ?? [])],
+    };
     void this.kept.keep(form, changes).then((isKept) => (this.isRefused = !isKept));
   }
 

@@ -415,7 +415,8 @@ export class EstimateOpening {
       this.saved.working(it, client, lead),
     );
     dropSentFiles(estimate, await this.waitingFiles());
-    this.changes.begin(estimate, { before, seen, versions, shown, isJob, isKept: !!kept });
+    const added = new Set(kept?.added);
+    this.changes.begin(estimate, { before, seen, versions, shown, added, isJob, isKept: !!kept });
     if (!isJob) await this.unsent.choose(estimate);
     // the app may have ended just after a save: then the estimate has these changes already
     if (kept && this.changes.hasChanges(estimate)) {
@@ -471,7 +472,8 @@ export class EstimateOpening {
     const { clientId, leadId } = estimate;
     const found = await this.drafts.find(leadId);
     const draft = found?.estimate;
-    const shared = found && sharedBefore(found, this.saved.instantOf(estimate.dateCreated));
+    const savedAt = this.saved.instantOf(estimate.dateCreated);
+    const shared = found && sharedBefore(found, savedAt);
     const sent = draft ? sentFiles(estimate, draft, shared) : [];
     // With the next save without network, the queue would bring back a photo that was deleted at the desk. What the user has drawn on
     // a photo is sent after it, and may still wait: `sent` is empty then.
@@ -485,11 +487,12 @@ export class EstimateOpening {
     const waiting = await this.waitingFiles();
     if (draft) addHeldFiles(estimate, draft, held?.filter((it) => !sent.includes(it)) ?? waiting);
     const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
+    const known = { hasNotes: isMerged, added: this.changes.addedTo(estimate) };
     const isDraftMissing =
       !!draft &&
       addDrafted(estimate, draft, {
+        ...known,
         isRefused: draft.isRefused || hasLateFiles(found!),
-        hasNotes: isMerged,
         shared,
       });
     const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
@@ -510,9 +513,15 @@ export class EstimateOpening {
     const isUnclear = isLate === undefined;
     if (draft && !isDraftMissing && !isUnsaved && !isDrawn && !isUnclear && !hasFiles)
       await this.drafts.removeEstimateDrafts(draft);
-    const isAdded = () =>
-      !!refused && addDrafted(estimate, refused, { isRefused: true, hasNotes: isMerged });
-    if (!isDraftMissing && !isAdded()) return isDrawn ? this.tellDrafted(estimate) : undefined;
+    const isAdded = async () => {
+      if (!refused) return false;
+      const progress = await this.saved.waitingDraft(clientId, leadId);
+      const queued = this.saved.working(refused, estimate.client, estimate.lead);
+      const deleted = progress && sharedBefore({ estimate: queued, progress }, savedAt);
+      return addDrafted(estimate, refused, { ...known, isRefused: true, shared: deleted });
+    };
+    if (!isDraftMissing && !(await isAdded()))
+      return isDrawn ? this.tellDrafted(estimate) : undefined;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
     const added = (isDraftMissing && draft) || refused || undefined;

@@ -108,21 +108,26 @@ function hasNewer({ estimate, progress }: Draft, other: Omit<Draft, 'key'>): boo
  * False when it has all these lines, as after a save of their own. Only a draft that the server has refused is known to
  * be unsaved: files are added from it even when there are no new lines. Otherwise a file that the estimate lacks may have
  * been deleted since the save. Discount and tax are those of the whole estimate, and stay. `shared`: see `sharedBefore`.
- * `hasNotes`: whether the estimate has the draft's notes already, as far as its user has changed them.
+ * `hasNotes`: whether the estimate has the draft's notes already, as far as its user has changed them. `added`: `tempId`s of the
+ * lines that were added before, to which it adds the others. The user has deleted those that the estimate lacks.
  */
 export function addDrafted(
   estimate: WorkingEstimate,
   draft: SavedEstimate,
-  { isRefused = false, hasNotes = false, shared = new Set<unknown>() } = {},
+  {
+    isRefused = false,
+    hasNotes = false,
+    shared = new Set<unknown>(),
+    added = new Set<unknown>(),
+  } = {},
 ): boolean {
   const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
   const isKnownLine = ({ tempId }: ServiceModel) => !!tempId && known.has(tempId);
   const drafted = draft.items ?? [];
   // a colleague may also have made an estimate of their own, without this draft
   const deleted = drafted.some(isKnownLine) ? shared : new Set();
-  const items = drafted.filter(
-    (line) => !line._id && !isKnownLine(line) && !deleted.has(line.tempId),
-  );
+  const isDeleted = ({ tempId }: ServiceModel) => deleted.has(tempId) || added.has(tempId);
+  const items = drafted.filter((line) => !line._id && !isKnownLine(line) && !isDeleted(line));
   const isKnown = ({ filepath }: FileModel) =>
     estimate.clientFiles.some((file) => file.filepath === filepath);
   const picked = (draft.clientFiles ?? []).filter(
@@ -130,6 +135,7 @@ export function addDrafted(
   );
   if (!items.length && !(isRefused && picked.length)) return false;
   estimate.items.push(...deepClone(items));
+  for (const { tempId } of items) if (tempId) added.add(tempId);
 
   const notesOf = ({ officeNotes, crewNotes }: SavedEstimate) => ({ officeNotes, crewNotes });
   const texts = ['officeNotes', 'crewNotes'];
