@@ -22,7 +22,7 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import { itemForBackend } from '../saving/item-for-backend';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
-import type { Draft, Progress } from './draft';
+import { type Draft, keysOf, type Progress } from './draft';
 import { draftFieldsOf } from './draft-fields';
 import { noteFiles } from './merge-drafts';
 import { briefRow, type LineForm, takeFiles, takeFromServer, unlistedFiles } from './server-draft';
@@ -78,9 +78,26 @@ export class DraftJoining {
     noteFiles(draft);
   }
 
-  /** The files of the device's draft that another device has deleted. Without an answer for a file, it stays. */
-  private async deletedFiles(draft: Draft, server: Partial<WorkingEstimate>): Promise<FileModel[]> {
-    const files = unlistedFiles(draft, server);
+  /**
+   * Takes out the files of a draft that were deleted on the server, once another device has `saved` an estimate of the draft. Gives
+   * their `uuid`s.
+   */
+  async dropGone(draft: WorkingEstimate, saved: WorkingEstimate): Promise<string[]> {
+    const known = new Set(saved.clientFiles.flatMap(keysOf));
+    const isMissing = ({ filepath }: FileModel) =>
+      !!serverPathOf(filepath) && !known.has(serverPathOf(filepath));
+    const gone = await this.goneFrom(draft.clientFiles.filter(isMissing));
+    draft.clientFiles = draft.clientFiles.filter((file) => !gone.includes(file));
+    return gone.flatMap(({ uuid }) => uuid ?? []);
+  }
+
+  /** The files of the device's draft that another device has deleted. */
+  private deletedFiles(draft: Draft, server: Partial<WorkingEstimate>): Promise<FileModel[]> {
+    return this.goneFrom(unlistedFiles(draft, server));
+  }
+
+  /** Those of these uploaded files that the server no longer has. Without an answer for a file, it counts as there. */
+  private async goneFrom(files: FileModel[]): Promise<FileModel[]> {
     const areGone = await Promise.all(files.map((file) => this.isGone(file)));
     return files.filter((_, place) => areGone[place]);
   }

@@ -1,5 +1,6 @@
 import { deepClone } from '../../core/records';
-import { serverPathOf } from '../../offline/queue/save-body';
+import type { Payload } from '../../offline/queue/offline-request';
+import { listIn, serverPathOf } from '../../offline/queue/save-body';
 import type { FileModel } from '../../company/models/file.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -151,7 +152,7 @@ const HEARD_AFTER = 2 * 60_000;
 
 /**
  * The lines and files of the draft that the server had before another device made an estimate of it at `savedAt`: `tempId`s, and
- * `uuid`s and paths. What the estimate lacks of them was deleted on that device.
+ * `uuid`s and paths; of the lines' files, only paths. What the estimate lacks of them was deleted on that device.
  */
 export function sharedBefore(
   { estimate, progress }: Omit<Draft, 'key'>,
@@ -161,11 +162,22 @@ export function sharedBefore(
   const isHeard = (time: number) => time <= partedAt && time + HEARD_AFTER < savedAt;
   const ids = estimate.items.map(({ tempId }) => tempId!);
   const files = isHeard(partedAt) ? ((parted[FILES]?.[0] ?? []) as FileModel[]) : [];
+  const lines = ids.filter((id) => parted[id]?.[0] && isHeard(changeOf(progress, id).time));
   return new Set<unknown>([
-    ...ids.filter((id) => parted[id]?.[0] && isHeard(changeOf(progress, id).time)),
+    ...lines,
+    ...lines.flatMap((id) => uploadedIn(parted[id][0] as Payload)),
     ...files.flatMap(keysOf),
   ]);
 }
+
+/** The server's paths of the files that a line had when it was sent, and of those in the lines of a bundle. */
+const uploadedIn = ({
+  pre_uploaded_files: files,
+  bundles_services: contents,
+}: Payload): string[] => [
+  ...listIn<FileModel>(files).flatMap(({ filepath }) => serverPathOf(filepath) || []),
+  ...listIn(contents).flatMap(uploadedIn),
+];
 
 /**
  * Whether the server had the last change of a field, but a device that made an estimate of the draft at `savedAt` may not have

@@ -283,3 +283,47 @@ it.each([
   };
   expect(queued.filter(isRemoved)).toEqual(isSentToDraft ? [queued[0]] : []);
 });
+
+it.each([
+  // no line tells that the estimate was made of the draft, and the server has deleted the photo
+  ['the draft’s only content', false, 404],
+  // the server only takes it out of the line
+  ['of a line', true, 200],
+])(
+  'lets go of a photo that another device has deleted from the draft: %s',
+  async (_, isOfLine, status) => {
+    const line = { tempId: 1, type: 'service', files: [] } as unknown as ServiceModel;
+    const copy = { _id: 30, items: [{ ...line, _id: 2 }], files: [], tax: {} };
+    const { answer, drafts } = start(
+      { ...copy, dateCreated: '2027-01-04 09:00:00' },
+      { failure: 'silence' },
+    );
+    const photo = { uuid: 'p1', file: 'oak.jpg', filepath: 'uploads/oak.jpg' };
+    const draft = blankEstimate(client, lead, company);
+    if (isOfLine) draft.items = [{ ...line, files: [photo as never] }];
+    else draft.clientFiles = [{ ...photo, projectFileData: { entityType: 'estimate' } }];
+    const { progress } = drafts.begin(draft);
+    if (isOfLine) {
+      progress.lines[1] = { time: 1, isSent: true };
+      progress.seen![1] = [{ tempId: 1, pre_uploaded_files: [photo] }];
+    }
+    const saved = { ...(lead as object), estimate: { _id: 30 } } as unknown as LeadModel;
+    vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(saved);
+    vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(null, { status }));
+    const uploadRequest = { requestUrl: '/estimates/preupload' };
+    let queue = [
+      { item: { uploadRequest, files: [photo] }, note: { path: photo.filepath, sent: 'x' } },
+    ];
+    vi.spyOn(TestBed.inject(WaitingWorkService), 'read').mockImplementation(
+      async (list) => (list === 'uploadRequests' ? queue : []) as never,
+    );
+    vi.spyOn(TestBed.inject(HeldFilesService), 'remove').mockImplementation(async (isGone) => {
+      queue = queue.filter((held) => !isGone(held as never));
+      return true;
+    });
+    answer();
+    const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
+    expect(estimate).toMatchObject({ _id: 30, clientFiles: [], items: [{ _id: 2, files: [] }] });
+    expect(queue).toEqual([]);
+  },
+);

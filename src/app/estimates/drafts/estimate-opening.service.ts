@@ -474,7 +474,9 @@ export class EstimateOpening {
     const draft = found?.estimate;
     const savedAt = this.saved.instantOf(estimate.dateCreated);
     const shared = found && sharedBefore(found, savedAt);
-    const sent = draft ? sentFiles(estimate, draft, shared) : [];
+    // the draft may have had nothing but photos, so that only the server's files tell which ones were deleted
+    const deleted = draft ? await this.joining.dropGone(draft, estimate) : [];
+    const sent = draft ? [...sentFiles(estimate, draft, shared), ...deleted] : [];
     // With the next save without network, the queue would bring back a photo that was deleted at the desk. What the user has drawn on
     // a photo is sent after it, and may still wait: `sent` is empty then.
     if (sent.length)
