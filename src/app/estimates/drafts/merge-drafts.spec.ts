@@ -1,7 +1,7 @@
 import type { ServiceModel } from '../../company/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { newDraft } from './draft';
-import { addDrafted, takeFromTab } from './merge-drafts';
+import { addDrafted, leftTax, takeFromTab } from './merge-drafts';
 
 /** Makes a draft from "A b C": a capital for a line that the server has, a small letter for one changed since. */
 function draftOf(text: string, removed = '') {
@@ -61,4 +61,11 @@ it.each([
   expect(textOf(estimate)).toBe(result);
   const crewNotes = isAdded ? 'Gate code 12\nBeware of the dog' : 'Gate code 12';
   expect(estimate).toMatchObject({ crewNotes, clientFiles: isAdded ? [file] : [] });
+});
+
+it("names a draft's tax that the saved estimate lacks, unless it only stood in for the local one", () => {
+  const tax = { name: 'HST', value: 13, title: 'HST (13%)', isInclude: false };
+  const saved = { tax: { ...tax, value: 4 } } as WorkingEstimate;
+  expect(leftTax(saved, { tax })).toBe(tax);
+  expect(leftTax(saved, { tax: { ...tax, isAssumed: true } })).toBeUndefined();
 });

@@ -211,7 +211,8 @@ export function leftDiscount(
 /** The tax of a draft that was added to a saved estimate, if that has another one, or one that its prices don't contain. */
 export function leftTax({ tax }: WorkingEstimate, draft: SavedEstimate = {}): SavedEstimate['tax'] {
   const isSame = draft.tax?.value === tax.value && !!draft.tax.isInclude === !!tax.isInclude;
-  return isSame ? undefined : draft.tax;
+  // nobody has chosen a tax that only stands in for the local one
+  return isSame || draft.tax?.isAssumed ? undefined : draft.tax;
 }
 
 /**

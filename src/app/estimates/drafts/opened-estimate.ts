@@ -15,6 +15,7 @@ import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order'
 import { type CompanyTaxes, usualTax } from '../pricing/usual-tax';
 import { emailsOf, phonesOf } from '../recipients';
 import type {
+  EstimateTax,
   EstimateTotals,
   SchemeState,
   StoredEstimate,
@@ -65,9 +66,10 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
 
 /** A saved estimate as the server sends it for the editor, or as the device has kept it. */
 export type SavedEstimate = Partial<
-  Omit<EstimateDraftModel, 'scheme' | 'workorder' | 'invoices'>
+  Omit<EstimateDraftModel, 'scheme' | 'tax' | 'workorder' | 'invoices'>
 > & {
   scheme?: SchemeState;
+  tax?: EstimateTax;
   workorder?: WorkingEstimate['workorder'];
   invoices?: WorkingEstimate['invoices'];
   statusId?: number;
