@@ -13,6 +13,7 @@ import type { Note, Waiting } from '../../offline/queue/waiting-work';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
 import { ConfigService } from '../../company/config.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
+import { SAVE_TIME } from '../dashboard/dashboard.model';
 import { ClockFormsService } from '../forms/clock-forms.service';
 import { TrackerService } from './tracker.service';
 import { atWork, trackerData } from './tracker.testing';
@@ -650,6 +651,22 @@ describe('TrackerService', () => {
       expect(texts.filter((text) => text?.includes('2025-03-18 15:30'))).toHaveLength(1);
     },
   );
+
+  it("doesn't tell users of yesterday's end that they have entered themselves without network", async () => {
+    await start(night);
+    const work = TestBed.inject(WaitingWorkService);
+    const doc = { member: 7, date: '2025-03-18', data: { login: '07:00', logout: '15:30' } };
+    await work.edit('post_requests', () => [{ item: { url: SAVE_TIME, doc }, note: {} }]);
+    await pass(200);
+    await work.edit('post_requests', () => []);
+    const tell = vi.spyOn(alerts, 'show').mockResolvedValue(undefined);
+    await clockWithoutNetwork('stop');
+    const data = trackerData();
+    Object.assign(data.days['2025-03-19'], { worked_start: '', worked_end: '' });
+    await answer(data);
+    const texts = tell.mock.calls.map(([alert]) => (alert as AlertOptions).text);
+    expect(texts.filter((text) => text?.includes('a.clockedOutAt'))).toEqual([]);
+  });
 
   it('tells that yesterday lasted until midnight, until its end has been corrected', async () => {
     await start(night);

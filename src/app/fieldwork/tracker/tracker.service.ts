@@ -27,6 +27,7 @@ import { AskService } from '../../offline/ask.service';
 import { ConfigService } from '../../company/config.service';
 import { languageTags } from '../../core/language/language';
 import { UserService } from '../../signin/user.service';
+import { SAVE_TIME } from '../dashboard/dashboard.model';
 import { ClockFormsService } from '../forms/clock-forms.service';
 import { type ClockKind, LONGEST_FILLING } from '../forms/company-forms';
 import { type ClockTap, ClockTapsService } from './clock-taps.service';
@@ -115,7 +116,7 @@ export class TrackerService {
 
   /** Id of the time whose end for today the user has entered themselves. It clocks them out, as they know. */
   endedByUser?: number;
-  /** The latest day on which the user has corrected their own time. They are asked about the night after it, too. */
+  /** The latest day on which the user has corrected their own time. They know its end, and are asked about the night after it. */
   dayCorrectedByUser?: Day;
 
   /** The clock-ins and clock-outs that are queued, oldest first. */
@@ -217,6 +218,12 @@ export class TrackerService {
     effect(() => {
       for (const { note, body } of this.lateTimes())
         this.sentLate.set(note.at, body as unknown as TimerRequest);
+    });
+    // the app may have been restarted since the user corrected their own time without network
+    effect(() => {
+      for (const { path, body } of this.replay.waiting())
+        if (path === SAVE_TIME && body.member === this.users.UserId())
+          this.dayCorrectedByUser = body.date as Day;
     });
     effect(() => this.users.isClockedIn.set(this.trackerState()));
     effect(() => {
@@ -534,7 +541,8 @@ export class TrackerService {
     if (logout && hasEndedNothing) [endDay, end] = await this.endBefore(day);
     // it began a break
     else if ((next?.login ?? next?.logout)?.startsWith(day)) end = await this.endOfPart(day, time);
-    if (!end || (endDay === day && end.slice(0, 5) === time.slice(0, 5))) return false;
+    const isOwn = endDay < day && endDay === this.dayCorrectedByUser;
+    if (!end || isOwn || (endDay === day && end.slice(0, 5) === time.slice(0, 5))) return false;
     // work that has lasted past midnight ends there for this day
     if (end.startsWith('00:00')) endDay = addDays(endDay, 1);
     this.tellWhatCounts('a.clockedOutAt', `${endDay} ${end}`);
