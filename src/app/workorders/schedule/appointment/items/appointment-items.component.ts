@@ -23,6 +23,11 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
   selector: 'appointment-items',
   imports: [BookedLineDetailsComponent, ColonPipe, LineRowComponent, TranslatePipe],
   template: `
+    @if (free().length > 1) {
+      <button type="button" id="appointmentAll" class="link-btn" (click)="checkFree()">
+        {{ 'c.all' | translate }}
+      </button>
+    }
     <div class="card booked-lines">
       @for (shown of lines(); track shown.line._id; let index = $index) {
         @let line = shown.line;
@@ -56,7 +61,7 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
               {{ line.travelTime || 0 }}&nbsp;{{ 'c.h' | translate }}
             </span>
           }
-          @if (otherDays().get(line._id!); as days) {
+          @if (otherDays()?.get(line._id!); as days) {
             <span class="line-remark">
               {{ 'f.scheduled' | translate | colon }} {{ daysText(days) }}
             </span>
@@ -84,7 +89,7 @@ export class AppointmentItemsComponent implements OnInit {
   private readonly planned = inject(PlannedJobs);
   private readonly changes = signal(0);
   /** The days of the lines' other jobs: who doesn't see them would send a second crew to the same tree. */
-  protected readonly otherDays = signal<ReadonlyMap<number, string[]>>(new Map());
+  protected readonly otherDays = signal<ReadonlyMap<number, string[]> | undefined>(undefined);
   /** The lines with a copy each, as a row is only redrawn for a new object. */
   protected readonly lines = computed(() => {
     this.changes();
@@ -93,6 +98,14 @@ export class AppointmentItemsComponent implements OnInit {
       copy: { ...line },
       isSelectable: isServiceSelectable(line),
     }));
+  });
+  /** The lines that "All" checks: those that can be planned and are in no other job. Empty until the other jobs are known. */
+  protected readonly free = computed(() => {
+    const days = this.otherDays();
+    if (!days) return [];
+    return this.lines().flatMap(({ line, isSelectable }) =>
+      isSelectable && !days.has(line._id!) ? line : [],
+    );
   });
 
   ngOnInit(): void {
@@ -111,6 +124,11 @@ export class AppointmentItemsComponent implements OnInit {
 
   protected check(line: BookableLine, isChecked: boolean): void {
     line.checked = isChecked;
+    this.onChangeSelected();
+  }
+
+  protected checkFree(): void {
+    for (const line of this.free()) line.checked = true;
     this.onChangeSelected();
   }
 

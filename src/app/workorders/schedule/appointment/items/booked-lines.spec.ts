@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { ModalService } from '../../../../core/modal/modal.service';
 import type { ServiceModel } from '../../../../company/models/service.model';
 import { startApp } from '../../../../signin/session.testing';
+import { PlannedJobs } from '../../../planned-jobs.service';
 import { AppointmentItemsComponent } from './appointment-items.component';
 import { BookableLine, checkedIds, hoursOf } from './booked-lines';
 import { SelectWorkorderItemsComponent } from './select-workorder-items.component';
@@ -75,4 +76,16 @@ it("an appointment's lines are told at the start, and one that is done meanwhile
     [true, true],
     [false, true],
   ]);
+});
+
+it("an appointment's lines are chosen at once, except for those that are done or in another job", async () => {
+  const items = [line(1), line(2), line(3, { statusId: 2 }), line(4)];
+  const { fixture, host } = await show(AppointmentItemsComponent, items, { workorderId: 7 });
+  const days = new Map([[2, ['2027-01-05']]]);
+  vi.spyOn(TestBed.inject(PlannedJobs), 'daysOfLines').mockResolvedValue(days);
+  const told = vi.fn();
+  fixture.componentInstance.selectedChange.subscribe(told);
+  await fixture.whenStable();
+  host.querySelector<HTMLElement>('#appointmentAll')!.click();
+  expect(told).toHaveBeenLastCalledWith([1, 4]);
 });
