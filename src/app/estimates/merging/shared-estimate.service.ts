@@ -125,8 +125,7 @@ export class SharedEstimate implements SharedRecord {
    */
   private async localTax(body: Payload, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const { lead_id } = body;
-    if (!seen.some(({ is_tax_assumed }) => is_tax_assumed) || !lead_id || isTemporaryId(lead_id))
-      return undefined;
+    if (!assumedTax(seen) || !lead_id || isTemporaryId(lead_id)) return undefined;
     const signatures = await this.work.read('estimatesConfirmed');
     if (signatures.some(({ item }) => areIdsEqual(item.lead_id, lead_id))) return undefined;
     const path = `/leads/fetch/${lead_id}/new_estimate`;
@@ -227,7 +226,7 @@ export class SharedEstimate implements SharedRecord {
    * know of those that they have added.
    */
   async tellAfterWait({ body }: Call, made: Payload, seen: Payload[]): Promise<void> {
-    await this.tellLocalTax(body, seen);
+    await this.tellLocalTax(body, made, seen);
     const workorder = Number(made.workorder_id);
     // crews can be planned only for an estimate that the server had
     if (!workorder || !body.estimate_id || seen.some((version) => version.drafted)) return;
@@ -244,14 +243,16 @@ export class SharedEstimate implements SharedRecord {
     if (takesBack(body, seen)) await this.planned.tellNeedless(workorder, client);
   }
 
-  private async tellLocalTax(body: Payload, seen: Payload[]): Promise<void> {
+  private async tellLocalTax(body: Payload, made: Payload, seen: Payload[]): Promise<void> {
     const value = Number(body.estimate_tax_value);
-    const assumed = seen.find(({ is_tax_assumed }) => is_tax_assumed);
+    const assumed = assumedTax(seen);
     if (!assumed || Number(assumed.estimate_tax_value) === value) return;
+    // the letter that the user has chosen with the save goes out with this total
+    this.agreed.note(made.estimate_id, totalOf(body, body));
     const { title } = taxModel(String(body.estimate_tax_name), value, body.estimate_tax_rate);
     const copy = await this.saved.copyOf(Number(body.tmpEstId));
     const text = questionAbout(taxInWords(title, this.translate), copy?.client?.name);
-    this.alert.info({ text, timeout: READING_TIME, unique: 'local tax' });
+    this.alert.info({ text, timeout: READING_TIME, unique: `local tax ${body.lead_id}` });
   }
 
   describe(clash: Clash): ClashText {
@@ -307,3 +308,9 @@ const hasSameLine = (a: Payload, b: Payload) =>
   listIn(a.estimates_service).some(({ tempId }) =>
     listIn(b.estimates_service).some((line) => !!tempId && saysSame(line.tempId, tempId)),
   );
+
+/** The version before the last save, if that has the usual tax in place of the local one. The user may have chosen another since. */
+function assumedTax(seen: Payload[]): Payload | undefined {
+  const last = seen.at(-1);
+  return last?.is_tax_assumed ? last : undefined;
+}

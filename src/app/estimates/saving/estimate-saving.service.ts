@@ -152,7 +152,8 @@ export class EstimateSaving {
     const invoicing = await this.finishes.isInvoiceWaiting(estimate.workorder?._id);
     const tax = taxAssumed(estimate, payload);
     const beside = { ...drawing, ...(invoicing && { invoicing }), ...tax };
-    const known = versions.map((version) => ({ ...version, ...beside }));
+    // the user may have chosen a tax since an earlier save that still waits
+    const known = versions.map(({ is_tax_assumed, ...version }) => ({ ...version, ...beside }));
     const first = { ...leadSeen(estimate, payload), ...drawing, ...tax };
     const seen = known.length ? known : Object.keys(first).length ? [first] : undefined;
     // another device may go on with the draft while the save waits
