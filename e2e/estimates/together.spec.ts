@@ -1510,8 +1510,8 @@ test('a price that reaches the draft while another device saves it with the old 
   expect(brief(await read(laptop, estimate_id))).toEqual(['Crown cleaning 800']);
 });
 
-for (const saves of [0, 1, 2])
-  test(`what a desk has corrected in a draft before it saved that stays, though a phone goes on without network${['', ' and saves it, too', ' and saves it twice'][saves]}`, async ({
+for (const isSaved of [false, true])
+  test(`what a desk has corrected in a draft before it saved that stays, though a phone goes on without network${isSaved ? ' and saves it, too' : ''}`, async ({
     page,
     company,
     context,
@@ -1536,13 +1536,8 @@ for (const saves of [0, 1, 2])
     await loseNetwork(page, appUrl);
     await setPrice(page, 'Crown cleaning', '550');
     await addLine(page, 'Brush hauling', '90');
-    await (saves ? submit : page.getByRole('link', { name: 'Dashboard' })).click();
-    await expect(page).toHaveURL(saves ? /navigation/ : /dashboard/);
-    if (saves === 2) {
-      await page.getByRole('button', { name: 'Edit' }).click();
-      await submit.click();
-      await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
-    }
+    await (isSaved ? submit : page.getByRole('link', { name: 'Dashboard' })).click();
+    await expect(page).toHaveURL(isSaved ? /navigation/ : /dashboard/);
 
     const corrected = { estimate_brand_id: 1, estimate_crew_notes: 'Gate code 9999' };
     const tax = { estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 };
@@ -1552,7 +1547,7 @@ for (const saves of [0, 1, 2])
       estimates_service: (await readDraft(laptop)).estimates_service.slice(0, 1),
     });
     await goOnline(context);
-    if (saves) await correctRefused(page);
+    if (isSaved) await correctRefused(page);
     else await page.goto(NEW);
     await expectTold(page, 'Your draft was added');
     await expect(notes).toHaveValue('Gate code 9999');

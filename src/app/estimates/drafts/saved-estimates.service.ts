@@ -200,8 +200,7 @@ export class SavedEstimates {
     }
     const seen = save?.body.estimate_id ? (save.note.seen ?? null) : undefined;
     const waiting = await this.waiting(clientId, leadId);
-    // the server has had no version of a new estimate: another device may have saved one from the same draft
-    if (waiting?._id === id) return { saved: waiting, seen: seen === undefined ? [] : seen };
+    if (waiting?._id === id) return { saved: waiting, seen };
     const before = await this.work.readToShow();
     const saved = await this.readSaved(id, lead);
     const statuses = waitingStatuses(await this.work.readToShow(before), save?.note.at);
