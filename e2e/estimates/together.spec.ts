@@ -1671,6 +1671,30 @@ test('a photo that was being marked in a line when the app ended joins the estim
   expect(line.files.map(({ name }) => name)).toEqual(['oak.jpg']);
 });
 
+test('a photo of a line that was added after a desk had saved the draft is still there when the app has started twice', async ({
+  page,
+  company,
+}) => {
+  const { laptop, drafted } = await beginShared(page, company.port);
+  await settled(page);
+  const estimate_id = await saveNew(laptop, await drafted());
+  const line = page.locator('estimate-line').getByText('Crown cleaning');
+  await line.click();
+  await add(page.locator('line-files photos'), await photo(page, 'oak.jpg'));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(line).toBeVisible();
+  await settled(page);
+  for (let starts = 0; starts < 2; starts++) {
+    await page.goto(NEW);
+    await expect(page).toHaveURL(new RegExp(`estimate_id=${estimate_id}`));
+    await expect(line).toBeVisible();
+    await settled(page);
+  }
+  await save(page);
+  const [saved] = (await read(laptop, estimate_id)).estimates_service;
+  expect(saved.files.map(({ name }) => name)).toEqual(['oak.jpg']);
+});
+
 test('one draft on two devices: what is typed or picked after the other one has saved it is not lost', async ({
   page,
   company,

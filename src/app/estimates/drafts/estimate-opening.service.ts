@@ -24,7 +24,7 @@ import type { FileModel } from '../../company/models/file.model';
 import type { LeadModel } from '../../company/models/lead.model';
 import { fullAddress } from '../../company/models/server-image';
 import { EstimateState } from '../estimate-state.service';
-import { setItemIndexes, setItemPositions } from '../lines/line-order';
+import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
 import { isSameSave } from '../merging/estimate-shape';
 import { SharedEstimate } from '../merging/shared-estimate.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
@@ -497,7 +497,11 @@ export class EstimateOpening {
         isRefused: draft.isRefused || hasLateFiles(found!),
         shared,
       });
-    const isUnsaved = draft?.isRefused && this.changes.hasChanges(estimate);
+    // a line's new photo is no change of the estimate: after a restart, only the draft brings it back
+    const hasNewPhoto = allLines(estimate.items).some(({ files }) =>
+      files.some(({ isNew }) => isNew),
+    );
+    const isUnsaved = draft?.isRefused && (hasNewPhoto || this.changes.hasChanges(estimate));
     // another device has saved the draft without the drawing, which only this one has: `setDraftScheme` takes it over
     const isHeld = !!draft && !!(await this.joining.heldScheme(estimate));
     // or it was drawn later, and the server has got it without an estimate that names it
