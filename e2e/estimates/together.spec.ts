@@ -1244,6 +1244,11 @@ for (const isChanged of [false, true])
     // the draft is older than the estimate
     await page.clock.install({ time: Date.now() - 10 * 60_000 });
     await beginEstimate(page);
+    const line = page.locator('estimate-line').getByText('Crown cleaning');
+    await line.click();
+    for (const name of ['crown.jpg', 'bark.jpg'])
+      await add(page.locator('line-files'), await photo(page, name));
+    await page.getByRole('button', { name: 'Save', exact: true }).click();
     await addLine(page, 'Brush hauling', '90');
     for (const name of ['oak.jpg', 'elm.jpg']) await add(files, await photo(page, name));
     type Draft = Estimate & { pre_uploaded_client_files?: { name: string }[] };
@@ -1251,9 +1256,13 @@ for (const isChanged of [false, true])
     await expect.poll(async () => (await draft()).pre_uploaded_client_files).toHaveLength(2);
     await settled(page); // the phone knows that the server has them
     const { estimates_service, pre_uploaded_client_files: photos = [] } = await draft();
+    const { pre_uploaded_files: pictures } = estimates_service[0] as {
+      pre_uploaded_files?: File[];
+    };
+    const crown = pictures?.filter(({ name }) => name === 'crown.jpg');
     const { estimate_id } = await laptop.ask<{ estimate_id: number }>('/estimates/save', {
       ...LEAD,
-      estimates_service: estimates_service.slice(0, 1),
+      estimates_service: [{ ...estimates_service[0], files: [], pre_uploaded_files: crown }],
       pre_uploaded_client_files: photos.filter(({ name }) => name === 'oak.jpg'),
     });
 
@@ -1268,6 +1277,8 @@ for (const isChanged of [false, true])
     await expect(page.locator('estimate-line')).toContainText(isChanged ? '550.00' : '500.00');
     await expect(files.getByRole('button', { name: /\.jpg/ })).toHaveCount(isChanged ? 2 : 1);
     await expect(files.getByRole('button', { name: 'elm.jpg' })).toHaveCount(0);
+    await line.click();
+    await expect(page.locator('line-files').getByRole('button', { name: /\.jpg/ })).toHaveCount(1);
   });
 
 test('who saves an estimate that the client has accepted or declined meanwhile is asked, unless they only write a note', async ({

@@ -161,12 +161,12 @@ export function sharedBefore(
   const { parted = {}, partedAt = 0 } = progress.parted ? progress : partingOf(progress);
   const isHeard = (time: number) => time <= partedAt && time + HEARD_AFTER < savedAt;
   const ids = estimate.items.map(({ tempId }) => tempId!);
-  const files = isHeard(partedAt) ? ((parted[FILES]?.[0] ?? []) as FileModel[]) : [];
   const lines = ids.filter((id) => parted[id]?.[0] && isHeard(changeOf(progress, id).time));
+  if (!isHeard(partedAt)) return new Set(lines);
+  const files = listIn<FileModel>(parted[FILES]?.[0]).flatMap(keysOf);
   return new Set<unknown>([
-    ...lines,
-    ...lines.flatMap((id) => uploadedIn(parted[id][0] as Payload)),
-    ...files.flatMap(keysOf),
+    ...[...lines, ...files],
+    ...ids.flatMap((id) => uploadedIn((parted[id]?.[0] ?? {}) as Payload)),
   ]);
 }
 

@@ -474,9 +474,15 @@ export class EstimateOpening {
     const draft = found?.estimate;
     const savedAt = this.saved.instantOf(estimate.dateCreated);
     const shared = found && sharedBefore(found, savedAt);
-    // the draft may have had nothing but photos, so that only the server's files tell which ones were deleted
-    const deleted = draft ? await this.joining.dropGone(draft, estimate) : [];
-    const sent = draft ? [...sentFiles(estimate, draft, shared), ...deleted] : [];
+    const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
+    const queued = refused && this.saved.working(refused, estimate.client, estimate.lead);
+    const progress = refused ? await this.saved.waitingDraft(clientId, leadId) : undefined;
+    const queuedShared =
+      queued && progress ? sharedBefore({ estimate: queued, progress }, savedAt) : undefined;
+    const sent = [
+      ...(draft ? await this.filesSent(estimate, draft, shared) : []),
+      ...(queued ? await this.filesSent(estimate, queued, queuedShared) : []),
+    ];
     // With the next save without network, the queue would bring back a photo that was deleted at the desk. What the user has drawn on
     // a photo is sent after it, and may still wait: `sent` is empty then.
     if (sent.length)
@@ -488,7 +494,6 @@ export class EstimateOpening {
       );
     const waiting = await this.waitingFiles();
     if (draft) addHeldFiles(estimate, draft, held?.filter((it) => !sent.includes(it)) ?? waiting);
-    const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
     const known = { hasNotes: isMerged, added: this.changes.addedTo(estimate) };
     const isDraftMissing =
       !!draft &&
@@ -519,19 +524,25 @@ export class EstimateOpening {
     const isUnclear = isLate === undefined;
     if (draft && !isDraftMissing && !isUnsaved && !isDrawn && !isUnclear && !hasFiles)
       await this.drafts.removeEstimateDrafts(draft);
-    const isAdded = async () => {
-      if (!refused) return false;
-      const progress = await this.saved.waitingDraft(clientId, leadId);
-      const queued = this.saved.working(refused, estimate.client, estimate.lead);
-      const deleted = progress && sharedBefore({ estimate: queued, progress }, savedAt);
-      return addDrafted(estimate, refused, { ...known, isRefused: true, shared: deleted });
-    };
-    if (!isDraftMissing && !(await isAdded()))
-      return isDrawn ? this.tellDrafted(estimate) : undefined;
+    const isAdded = () =>
+      !!refused &&
+      addDrafted(estimate, refused, { ...known, isRefused: true, shared: queuedShared });
+    if (!isDraftMissing && !isAdded()) return isDrawn ? this.tellDrafted(estimate) : undefined;
     setItemIndexes(estimate.items);
     setItemPositions(estimate.items);
     const added = (isDraftMissing && draft) || refused || undefined;
     this.tellDrafted(estimate, isMerged ? undefined : added);
+  }
+
+  /** `sentFiles`, with those that were deleted on the server. These leave the draft. */
+  private async filesSent(
+    estimate: WorkingEstimate,
+    draft: WorkingEstimate,
+    shared?: Set<unknown>,
+  ): Promise<string[]> {
+    // the draft may have had nothing but photos, so that only the server's files tell which ones were deleted
+    const deleted = await this.joining.dropGone(draft, estimate);
+    return [...sentFiles(estimate, draft, shared), ...deleted];
   }
 
   /** Whether nobody has drawn on the lead's scheme since the draft's drawing; undefined when the server doesn't say. */

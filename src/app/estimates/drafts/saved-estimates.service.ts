@@ -1,8 +1,10 @@
 import { inject, Service } from '@angular/core';
+import type { MediaFile } from '../../core/media-file';
 import { deepClone, isTemporaryId } from '../../core/records';
 import { instantIn } from '../../core/zones';
 import { mergeThree } from '../../offline/merge/three-way';
 import { Payload, snapshot } from '../../offline/queue/offline-request';
+import { serverPathOf } from '../../offline/queue/save-body';
 import { SyncService } from '../../offline/sync.service';
 import { AskService, isGone, isUnclear } from '../../offline/ask.service';
 import { ServiceCatalogService } from '../../company/catalogue/service-catalog.service';
@@ -15,6 +17,7 @@ import type { LeadModel } from '../../company/models/lead.model';
 import type { ServiceModel } from '../../company/models/service.model';
 import { UxService } from '../../company/ux.service';
 import { WaitingWorkService } from '../../offline/queue/waiting-work.service';
+import { allLines } from '../lines/line-order';
 import { waitingStatuses, withWaitingStatuses } from '../lines/waiting-statuses';
 import { EstimateCache } from '../list/estimate-cache.service';
 import {
@@ -29,7 +32,7 @@ import { estimateForBackend } from '../saving/estimate-payload';
 import { answerOf } from '../saving/client-answer';
 import { bringsDrawing } from '../scheme/scheme-state';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
-import { isUnheard, type Progress, sharedBefore } from './draft';
+import { isUnheard, keysOf, type Progress, sharedBefore } from './draft';
 import { savedFieldsOf, SHARED_FIELDS } from './draft-fields';
 import type { KeptChanges } from './estimate-changes.service';
 import {
@@ -182,7 +185,14 @@ export class SavedEstimates {
     );
     const ids = new Set(rows.map(({ tempId }) => tempId));
     if (!opened?.before?.items?.some(({ tempId }) => tempId && ids.has(tempId))) return undefined;
-    const items = opened.saved.items?.filter(({ _id }) => _id);
+    const items = opened.saved.items?.filter(({ _id }) => _id) ?? [];
+    const { dateCreated, items: before } = opened.before;
+    const shared = sharedBefore({ estimate: draft, progress }, this.instantOf(dateCreated));
+    const there = new Set(allLines(before).flatMap(({ files }) => files.flatMap(keysOf)));
+    // a photo that the other device had, and that its estimate lacks, was deleted there
+    const isLeft = ({ filepath }: MediaFile) =>
+      there.has(serverPathOf(filepath)) || !shared.has(serverPathOf(filepath));
+    for (const line of allLines(items)) line.files = line.files.filter(isLeft);
     return { ...opened, saved: { ...opened.saved, items } };
   }
 
