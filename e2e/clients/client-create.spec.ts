@@ -265,6 +265,7 @@ test('"Next" shows what a half typed phone number and address lack, also after t
   await phone.pressSequentially('705555');
   await page.getByLabel('Address', { exact: true }).fill('9 Elm Street');
   await page.getByRole('link', { name: 'Agenda' }).click();
+  await expect(page).toHaveURL(/agenda/); // the menu closes when the screen changes
   await page.locator('#usPlus').click();
   await page.locator('#usCreateClient').click();
   await expect(page.getByLabel('Address', { exact: true })).toHaveValue('9 Elm Street');
