@@ -1,5 +1,6 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
+import { beAway } from '../device.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import {
   answer,
@@ -216,8 +217,14 @@ test('without network an estimate has the usual tax, and gets the local one late
     return estimate?.calculate.total_with_tax;
   };
   await expect.poll(() => totalOf(saved)).toBe(104);
-  await expect(page.getByText('The client has signed this estimate')).toContainText('$ 104.00');
+  const question = page.getByRole('alertdialog').filter({ hasText: '$ 104.00' });
+  await expect(question).toContainText('The client has signed this estimate');
   expect(await totalOf(signed)).toBe(113);
+  // one that goes without an answer comes again
+  await question.getByRole('button', { name: 'Close' }).click();
+  await expect(question).toHaveCount(0);
+  await beAway(page, 1, false);
+  await expect(question).toBeVisible();
   await answer(page, 'Yes');
   await expect.poll(() => totalOf(signed)).toBe(104);
 });

@@ -86,7 +86,10 @@ export class MovedTax {
     return before === undefined || this.offer(lead, clientId, before);
   }
 
-  /** Offers the tax of the lead's address for an estimate that has a tax of `before` percent. False without an answer. */
+  /**
+   * Offers the tax of the lead's address for an estimate that has a tax of `before` percent. False without an answer of the server
+   * or the user, who is then asked again later.
+   */
   private async offer(lead: LeadModel, clientId: number, before: number): Promise<boolean> {
     const id = lead.estimate?._id;
     const client = (await this.clients.fetch(clientId)) ?? lead.client;
@@ -114,11 +117,26 @@ export class MovedTax {
     const changed = { ...estimate, items, tax: now.tax };
     const signed = await this.signedTotal.question(id, changed);
     const question = about(taxes, signed ?? this.translate.instant('a.changeTaxToo'));
-    if (!(await this.alert.confirm(question, undefined, undefined, READING_TIME))) return true;
+    const isWanted = await this.answerTo(question);
+    if (!isWanted) return isWanted === false;
     const seen = { ...tax, estimate };
     const next = { ...now.tax, isInclude: tax.isInclude };
     if (await this.pricing.updateTax(id, no ?? '', next, seen, now.taxByLocation))
       await this.entries.showChange({ lead, options: {} });
     return true;
+  }
+  /**
+   * Asks a yes-or-no question. Undefined if it goes without an answer: it comes by itself, and the user's next save may sweep it off
+   * the screen.
+   */
+  private answerTo(text: string): Promise<boolean | undefined> {
+    return new Promise((resolve) => {
+      const button = (key: string, answer: boolean) => ({
+        text: this.translate.instant(key),
+        callback: () => resolve(answer),
+      });
+      const buttons = [button('c.yes', true), { ...button('c.no', false), class: '_light' }];
+      this.alert.question({ text, buttons, onClose: () => resolve(undefined) }, READING_TIME);
+    });
   }
 }
