@@ -740,6 +740,28 @@ test('two people draft for one lead: the second one adds to what the first has s
   await expect(page.getByText('Nothing found')).toBeVisible();
 });
 
+test('a line that was added from a draft and is deleted stays deleted after a restart, though nothing else is changed', async ({
+  page,
+  company,
+}) => {
+  await beginEstimate(page);
+  const marcus = await atDesk(company);
+  await saveNew(marcus, [{ service_name: 'Pruning', service_price: 70, tempId: 1 }]);
+  await page.locator('#estimateSubmit').click();
+  await answer(page, 'Yes');
+  await expectTold(page, 'Your draft was added');
+  const lines = page.locator('estimate-line');
+  await expect(lines).toContainText(['Pruning', 'Crown cleaning']);
+  await page.locator('#estimateLineMenu1').click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await answer(page, 'Yes');
+  await expect(lines).toHaveCount(1);
+  await page.reload();
+  await expect(lines).toContainText(['Pruning']);
+  await settled(page);
+  await expect(lines).toHaveCount(1);
+});
+
 /** Makes a new estimate for Orchard Street Dental without network, with one line and a discount of $ 40. */
 async function estimateOffline(page: Page, appUrl: string): Promise<void> {
   await openOffline(page, appUrl, NEW);

@@ -221,11 +221,12 @@ export class EstimateChanges {
     this.timer = undefined;
     const opening = estimate && this.openings.get(estimate);
     if (!opening || opening.phase) return;
-    const hasChanges = this.hasChanges(estimate);
-    if (!hasChanges && !opening.isKept) return;
-    opening.isKept = hasChanges;
+    // who has deleted all lines that were added from their draft has changed nothing, but would get them again
+    const isWorthIt = this.hasChanges(estimate) || !!opening.added?.size;
+    if (!isWorthIt && !opening.isKept) return;
+    opening.isKept = isWorthIt;
     const form = formOf(estimate.leadId, opening.isJob);
-    if (!hasChanges) return void this.kept.drop(form);
+    if (!isWorthIt) return void this.kept.drop(form);
     // the queued save may be sent before the app is started again
     const seen = opening.versions ?? this.seenOf(estimate, false);
     const save = keptSave(this.saveOf(estimate));
