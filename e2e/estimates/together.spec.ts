@@ -775,12 +775,24 @@ async function estimateOffline(page: Page, appUrl: string): Promise<void> {
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');
 }
 
+/** Opens the estimate from the screen after its save, and saves it once more. */
+async function saveAgain(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Edit' }).click();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+}
+
 const correctRefused = async (page: Page) => {
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
 };
 
-for (const how of ['with network', 'without network', 'from a draft that is opened again']) {
+for (const how of [
+  'with network',
+  'without network',
+  'saved twice without network',
+  'from a draft that is opened again',
+]) {
   test(`a new estimate leaves the lead's contact and tags as a colleague has changed them, ${how}`, async ({
     page,
     company,
@@ -806,7 +818,8 @@ for (const how of ['with network', 'without network', 'from a draft that is open
       await page.getByLabel('Send email').check();
       await contactRead;
     }
-    if (how === 'without network') {
+    const isOffline = how.includes('without network');
+    if (isOffline) {
       await goOffline(context, appUrl);
       await expect(offlineNote(page)).toBeVisible();
     }
@@ -829,7 +842,8 @@ for (const how of ['with network', 'without network', 'from a draft that is open
       await page.locator('#estimateSubmit').click();
     }
     await expect(page.locator('estimate-navigate strong')).toContainText('is created');
-    if (how === 'without network') await goOnline(context);
+    if (how.includes('twice')) await saveAgain(page);
+    if (isOffline) await goOnline(context);
     const saved = async () => {
       const { estimate, lead_contact, tags } = await leadNow();
       if (!estimate) return undefined;
@@ -1543,8 +1557,8 @@ test('a price that reaches the draft while another device saves it with the old 
   expect(brief(await read(laptop, estimate_id))).toEqual(['Crown cleaning 800']);
 });
 
-for (const isSaved of [false, true])
-  test(`what a desk has corrected in a draft before it saved that stays, though a phone goes on without network${isSaved ? ' and saves it, too' : ''}`, async ({
+for (const saves of [0, 1, 2])
+  test(`what a desk has corrected in a draft before it saved that stays, though a phone goes on without network${['', ' and saves it, too', ' and saves it twice'][saves]}`, async ({
     page,
     company,
     context,
@@ -1569,8 +1583,9 @@ for (const isSaved of [false, true])
     await loseNetwork(page, appUrl);
     await setPrice(page, 'Crown cleaning', '550');
     await addLine(page, 'Brush hauling', '90');
-    await (isSaved ? submit : page.getByRole('link', { name: 'Dashboard' })).click();
-    await expect(page).toHaveURL(isSaved ? /navigation/ : /dashboard/);
+    await (saves ? submit : page.getByRole('link', { name: 'Dashboard' })).click();
+    await expect(page).toHaveURL(saves ? /navigation/ : /dashboard/);
+    if (saves === 2) await saveAgain(page);
 
     const corrected = { estimate_brand_id: 1, estimate_crew_notes: 'Gate code 9999' };
     const tax = { estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 };
@@ -1580,7 +1595,7 @@ for (const isSaved of [false, true])
       estimates_service: (await readDraft(laptop)).estimates_service.slice(0, 1),
     });
     await goOnline(context);
-    if (isSaved) await correctRefused(page);
+    if (saves) await correctRefused(page);
     else await page.goto(NEW);
     await expectTold(page, 'Your draft was added');
     await expect(notes).toHaveValue('Gate code 9999');

@@ -210,7 +210,11 @@ export class SavedEstimates {
     }
     const seen = save?.body.estimate_id ? (save.note.seen ?? null) : undefined;
     const waiting = await this.waiting(clientId, leadId);
-    if (waiting?._id === id) return { saved: waiting, seen };
+    if (waiting?._id === id) {
+      // The server has had no version of a new estimate, and another device may have saved one from the same draft. So what counts
+      // as seen is what the first save knew, and not that save itself.
+      return { saved: waiting, seen: seen === undefined ? save?.note.seen : seen };
+    }
     const before = await this.work.readToShow();
     const saved = await this.readSaved(id, lead);
     const statuses = waitingStatuses(await this.work.readToShow(before), save?.note.at);

@@ -287,7 +287,8 @@ export function briefSave({ lastemail: _, estimateFiles: __, ...save }: Payload)
   const result = schemeIn(save);
   return {
     ...save,
-    estimates_service: linesIn(save).map(briefLine),
+    // before its first save, an estimate has no lines for the server
+    ...(!!save.estimates_service && { estimates_service: linesIn(save).map(briefLine) }),
     ...(result && { presave_scheme: { result } }),
   };
 }
