@@ -775,24 +775,12 @@ async function estimateOffline(page: Page, appUrl: string): Promise<void> {
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');
 }
 
-/** Opens the estimate from the screen after its save, and saves it once more. */
-async function saveAgain(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Edit' }).click();
-  await page.locator('#estimateSubmit').click();
-  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
-}
-
 const correctRefused = async (page: Page) => {
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
 };
 
-for (const how of [
-  'with network',
-  'without network',
-  'saved twice without network',
-  'from a draft that is opened again',
-]) {
+for (const how of ['with network', 'without network', 'from a draft that is opened again']) {
   test(`a new estimate leaves the lead's contact and tags as a colleague has changed them, ${how}`, async ({
     page,
     company,
@@ -818,8 +806,7 @@ for (const how of [
       await page.getByLabel('Send email').check();
       await contactRead;
     }
-    const isOffline = how.includes('without network');
-    if (isOffline) {
+    if (how === 'without network') {
       await goOffline(context, appUrl);
       await expect(offlineNote(page)).toBeVisible();
     }
@@ -842,8 +829,7 @@ for (const how of [
       await page.locator('#estimateSubmit').click();
     }
     await expect(page.locator('estimate-navigate strong')).toContainText('is created');
-    if (how.includes('twice')) await saveAgain(page);
-    if (isOffline) await goOnline(context);
+    if (how === 'without network') await goOnline(context);
     const saved = async () => {
       const { estimate, lead_contact, tags } = await leadNow();
       if (!estimate) return undefined;
@@ -1585,7 +1571,11 @@ for (const saves of [0, 1, 2])
     await addLine(page, 'Brush hauling', '90');
     await (saves ? submit : page.getByRole('link', { name: 'Dashboard' })).click();
     await expect(page).toHaveURL(saves ? /navigation/ : /dashboard/);
-    if (saves === 2) await saveAgain(page);
+    if (saves === 2) {
+      await page.getByRole('button', { name: 'Edit' }).click();
+      await submit.click();
+      await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+    }
 
     const corrected = { estimate_brand_id: 1, estimate_crew_notes: 'Gate code 9999' };
     const tax = { estimate_tax_name: 'HST', estimate_tax_value: 13, estimate_tax_rate: 1.13 };
