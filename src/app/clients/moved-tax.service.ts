@@ -117,26 +117,13 @@ export class MovedTax {
     const changed = { ...estimate, items, tax: now.tax };
     const signed = await this.signedTotal.question(id, changed);
     const question = about(taxes, signed ?? this.translate.instant('a.changeTaxToo'));
-    const isWanted = await this.answerTo(question);
+    // it comes by itself, and the user's next save may sweep it off the screen
+    const isWanted = await this.alert.answerTo(question, undefined, undefined, READING_TIME);
     if (!isWanted) return isWanted === false;
     const seen = { ...tax, estimate };
     const next = { ...now.tax, isInclude: tax.isInclude };
     if (await this.pricing.updateTax(id, no ?? '', next, seen, now.taxByLocation))
       await this.entries.showChange({ lead, options: {} });
     return true;
-  }
-  /**
-   * Asks a yes-or-no question. Undefined if it goes without an answer: it comes by itself, and the user's next save may sweep it off
-   * the screen.
-   */
-  private answerTo(text: string): Promise<boolean | undefined> {
-    return new Promise((resolve) => {
-      const button = (key: string, answer: boolean) => ({
-        text: this.translate.instant(key),
-        callback: () => resolve(answer),
-      });
-      const buttons = [button('c.yes', true), { ...button('c.no', false), class: '_light' }];
-      this.alert.question({ text, buttons, onClose: () => resolve(undefined) }, READING_TIME);
-    });
   }
 }

@@ -106,7 +106,22 @@ export class AlertService {
   }
 
   /** Asks a yes-or-no question. Anything but "yes" that ends the question counts as "no". */
-  confirm(text: string, yes?: AlertAnswer, no?: AlertAnswer, timeout?: number): Promise<boolean> {
+  async confirm(
+    text: string,
+    yes?: AlertAnswer,
+    no?: AlertAnswer,
+    timeout?: number,
+  ): Promise<boolean> {
+    return !!(await this.answerTo(text, yes, no, timeout));
+  }
+
+  /** Asks a yes-or-no question. Undefined if it goes without an answer. */
+  answerTo(
+    text: string,
+    yes?: AlertAnswer,
+    no?: AlertAnswer,
+    timeout?: number,
+  ): Promise<boolean | undefined> {
     return new Promise((resolve) => {
       const button = (answer: AlertAnswer, usual: string, yes: boolean): AlertButton => ({
         text: this.translate.instant(usual),
@@ -119,7 +134,7 @@ export class AlertService {
           button(yes ?? {}, 'c.yes', true),
           button(no ?? { class: '_light' }, 'c.no', false),
         ],
-        onClose: () => resolve(false),
+        onClose: () => resolve(undefined),
       };
       this.question(question, timeout);
     });
